@@ -145,12 +145,10 @@ float HalfToFloat(uint16_t a) {
   return std::copysign(magnitude, parts.negative ? -1.0f : 1.0f);
 }
 
-bool IsHalf(int64_t bits, int32_t width) {
-  return width == 16 && bits >= INT16_MIN && bits <= UINT16_MAX;
-}
+bool IsHalf(int64_t bits) { return bits >= INT16_MIN && bits <= UINT16_MAX; }
 
-float KnownFloat(int64_t bits, int32_t width) {
-  if (IsHalf(bits, width)) return HalfToFloat(static_cast<uint16_t>(bits));
+float KnownFloat(int64_t bits) {
+  if (IsHalf(bits)) return HalfToFloat(static_cast<uint16_t>(bits));
   const auto float_bits = static_cast<uint32_t>(bits);
   float value;
   std::memcpy(&value, &float_bits, sizeof(value));

@@ -22,10 +22,10 @@ uint16_t HalfReciprocalSqrt(uint16_t a);
 int32_t HalfOrder(uint16_t a);
 
 float HalfToFloat(uint16_t a);
-// Instructions of 16 bits take known numbers for halves, maybe with their sign
-// in front of them, unless they need more bits, as "2.5f" does.
-bool IsHalf(int64_t bits, int32_t width);
-float KnownFloat(int64_t bits, int32_t width);
+// Floats in programs are halves, maybe with their sign in front of them, unless
+// they need more bits, as "2.5f" does. Longer ones without would be subnormal.
+bool IsHalf(int64_t bits);
+float KnownFloat(int64_t bits);
 // Cut off. Infinities and NaNs become the largest and the smallest number.
 int64_t HalfToInt(uint16_t a);
 

@@ -57,11 +57,10 @@ TEST(HalfTest, EstimatesAreCloseForAllNumbers) {
 }
 
 TEST(HalfTest, KnownFloatsAreHalvesUnlessTheyNeedMoreBits) {
-  EXPECT_EQ(KnownFloat(0xC100, 16), -2.5f);
-  EXPECT_EQ(KnownFloat(0xC100 - 0x10000, 16), -2.5f);
-  EXPECT_EQ(KnownFloat(0x40200000, 16), 2.5f);
-  EXPECT_EQ(KnownFloat(int64_t{0xC0200000} - (int64_t{1} << 32), 16), -2.5f);
-  EXPECT_EQ(KnownFloat(0xC100, 32), 0xC100 * std::ldexp(1.0f, -149));
+  EXPECT_EQ(KnownFloat(0xC100), -2.5f);
+  EXPECT_EQ(KnownFloat(0xC100 - 0x10000), -2.5f);
+  EXPECT_EQ(KnownFloat(0x40200000), 2.5f);
+  EXPECT_EQ(KnownFloat(int64_t{0xC0200000} - (int64_t{1} << 32)), -2.5f);
 }
 
 TEST(HalfTest, OrdersAndConverts) {

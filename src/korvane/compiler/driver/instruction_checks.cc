@@ -268,11 +268,10 @@ util::Status CheckFormats(const Instruction& reader) {
   if (opcode == OPCODE_i2f) return CheckFormat(reader, 0, kInteger);
   if (opcode == OPCODE_f2i) {
     const Instruction* const writer = reader.Input(0)->producer();
-    const bool is_float = writer != nullptr && writer->IsFloatingPoint();
-    const int64_t format = inputs > 1 ? reader.ReadConstantInputOr(1, 32)
-                           : is_float ? writer->width()
-                                      : 32;
-    return CheckFormat(reader, 0, static_cast<int32_t>(format));
+    const int32_t width = (writer != nullptr ? writer : &reader)->width();
+    const int64_t format =
+        inputs > 1 ? reader.ReadConstantInputOr(1, width) : width;
+    return CheckFormat(reader, 0, std::max(static_cast<int32_t>(format), 16));
   }
   const int32_t format = reader.IsFloatingPoint() ? reader.width() : kInteger;
   if (!reader.IsArithmetic() && !reader.IsStore()) return util::OkStatus();

@@ -89,7 +89,7 @@ bool TakesLongFloat(const Instruction& instruction) {
   if (!instruction.IsFloatingPoint() || instruction.width() != 16) return false;
   for (int i = 0; i < instruction.GetNumDataInputs(); ++i) {
     if (!instruction.Input(i)->IsPredicate() &&
-        !base::IsHalf(instruction.ReadConstantInput(i), 16)) {
+        !base::IsHalf(instruction.ReadConstantInput(i))) {
       return true;
     }
   }
@@ -97,25 +97,23 @@ bool TakesLongFloat(const Instruction& instruction) {
 }
 
 bool IsExact(const Instruction& instruction, int64_t result) {
-  const int32_t width = instruction.width();
-  const auto other_width =
-      static_cast<int32_t>(instruction.GetNumDataInputs() > 1
-                               ? instruction.ReadConstantInput(1)
-                               : width);
   const auto read = [&](int input) -> double {
     return input < instruction.GetNumDataInputs()
-               ? base::KnownFloat(instruction.ReadConstantInput(input), width)
+               ? base::KnownFloat(instruction.ReadConstantInput(input))
                : 0;
   };
+  const int64_t integer_width = instruction.GetNumDataInputs() > 1
+                                    ? instruction.ReadConstantInput(1)
+                                    : instruction.width();
   double number;
   switch (instruction.Opcode()) {
     case OPCODE_i2f:
-      number = static_cast<double>(
-          base::ExtendBits(instruction.ReadConstantInput(0), other_width,
-                           instruction.is_signed()));
-      return base::KnownFloat(result, width) == number && HasFewDigits(number);
+      number = static_cast<double>(base::ExtendBits(
+          instruction.ReadConstantInput(0), static_cast<int32_t>(integer_width),
+          instruction.is_signed()));
+      return base::KnownFloat(result) == number && HasFewDigits(number);
     case OPCODE_f2i:
-      number = base::KnownFloat(instruction.ReadConstantInput(0), other_width);
+      number = base::KnownFloat(instruction.ReadConstantInput(0));
       return number == static_cast<double>(result) &&
              std::abs(number) <= INT16_MAX;
     case OPCODE_addfp:
@@ -141,7 +139,7 @@ bool IsExact(const Instruction& instruction, int64_t result) {
     default:
       return !TakesLongFloat(instruction);
   }
-  return base::KnownFloat(result, width) == number && HasFewDigits(read(0)) &&
+  return base::KnownFloat(result) == number && HasFewDigits(read(0)) &&
          HasFewDigits(read(1)) && HasFewDigits(read(2)) && HasFewDigits(number);
 }
 

@@ -36,8 +36,8 @@ bool IsFloat(const Operand* value) {
   });
 }
 
-FloatPair ConstantPair(int64_t bits, int32_t width) {
-  float value = base::KnownFloat(bits, width);
+FloatPair ConstantPair(int64_t bits) {
+  float value = base::KnownFloat(bits);
   // One whose mantissa shows it in 14 bits, too.
   if (std::isnan(value)) value = absl::bit_cast<float>(0x7FFFFFFF);
   const base::SoftwareFloat number(value);
@@ -337,11 +337,7 @@ FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
   } else if (reader->Opcode() != OPCODE_unpack) {
     Refuse("Don't know how to emulate ", *reader, kNowhereStored);
   }
-  // A conversion's own width is that of the integer.
-  const int64_t width = reader->Opcode() == OPCODE_f2i
-                            ? reader->ReadConstantInput(1)
-                            : reader->width();
-  const FloatPair pair = ConstantPair(bits, static_cast<int32_t>(width));
+  const FloatPair pair = ConstantPair(bits);
   // Maybe nobody reads both.
   program_->Keep(pair.exponent);
   program_->Keep(pair.mantissa);

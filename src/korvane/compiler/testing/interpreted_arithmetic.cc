@@ -49,11 +49,11 @@ int64_t WriteFloat(const SoftwareFloat& value) {
          static_cast<uint16_t>(value.mantissa);
 }
 
-SoftwareFloat ReadFloat(int64_t bits, int32_t width) {
+SoftwareFloat ReadFloat(int64_t bits) {
   if (bits >> 32 == 1) {
     return {static_cast<uint16_t>(bits >> 16), static_cast<int16_t>(bits)};
   }
-  return SoftwareFloat(base::KnownFloat(bits, width));
+  return SoftwareFloat(base::KnownFloat(bits));
 }
 
 bool IsLess(const SoftwareFloat& a, const SoftwareFloat& b) {
@@ -230,7 +230,7 @@ std::optional<int64_t> InterpretArithmetic(const Instruction& instruction,
   const auto input = [&](size_t i) {
     return i < inputs.size() ? inputs[i] : 0;
   };
-  const auto read = [&](size_t i) { return ReadFloat(input(i), width); };
+  const auto read = [&](size_t i) { return ReadFloat(input(i)); };
   // The second input says how wide the number is; 0 that none of it is lost.
   if (opcode == OPCODE_i2f) {
     const int32_t least_width =
