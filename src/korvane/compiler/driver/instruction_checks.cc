@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
+#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/isa_enums.h"
 #include "korvane/compiler/representation/program.h"
@@ -273,12 +274,19 @@ util::Status CheckFormats(const Instruction& reader) {
         inputs > 1 ? reader.ReadConstantInputOr(1, width) : width;
     return CheckFormat(reader, 0, std::max(static_cast<int32_t>(format), 16));
   }
-  const int32_t format = reader.IsFloatingPoint() ? reader.width() : kInteger;
-  if (!reader.IsArithmetic() && !reader.IsStore()) return util::OkStatus();
-  // A store's other inputs are places.
-  for (int i = reader.IsStore() ? inputs - 1 : 0; i < inputs; ++i) {
-    const bool is_condition = i == 0 && opcode == OPCODE_sel;
-    RETURN_IF_ERROR(CheckFormat(reader, i, is_condition ? kInteger : format));
+  if (HasNoResult(reader)) return util::OkStatus();
+  // Conditions, places and what loops count with are integers. Blocks may carry
+  // anything.
+  const int end = IsBlockBoundary(&reader)
+                      ? std::min(inputs, GetBlockImportIndex(&reader))
+                      : inputs;
+  for (int i = 0; i < end; ++i) {
+    const bool is_value = reader.IsStore()       ? i == inputs - 1
+                          : opcode == OPCODE_sel ? i > 0
+                                                 : reader.IsArithmetic();
+    const bool is_float = is_value && reader.IsFloatingPoint();
+    RETURN_IF_ERROR(
+        CheckFormat(reader, i, is_float ? reader.width() : kInteger));
   }
   return util::OkStatus();
 }

@@ -200,6 +200,10 @@ std::vector<Mistake> GetMistakes() {
        "t0, an integer from line 3, as a float of 32 bits"},
       {"FloatForAnInteger", "i2f.s.b32 t1 <- t0;\nadd t0 <- t1, t0;\n",
        "t1, a float of 32 bits from line 4, as an integer"},
+      {"FloatForRounds",
+       "i2f.s st0 <- __early;\nloop st1 <- 0, st0, 1;\nadd t0 <- t0, st1;\n"
+       "endloop;\n",
+       "st0, a float of 16 bits from line 4, as an integer in loop"},
       {"FloatAmongIntegers",
        "i2f.s.b32 t1 <- t0;\nsel.b32 t1 <- pt, t1, 1.5f;\nf2i.s t0 <- t1;\n",
        "t1, a float of 32 bits from line 4, as an integer (sel.fp takes "
