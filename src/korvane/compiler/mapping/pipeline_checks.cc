@@ -86,6 +86,15 @@ struct Components {
   bool has_others = false;  // Those are only known at run time.
 };
 
+// Whether a condition may leave out some of the loop's rounds.
+bool IsInBranchOf(const Instruction& loop, const Instruction& access) {
+  const Instruction* block = access.block_head();
+  while (block != nullptr && block != &loop && block->Opcode() != OPCODE_if) {
+    block = block->block_head();
+  }
+  return block != nullptr && block != &loop;
+}
+
 // Which components a stage uses, or the host has.
 Components FindComponents(const PipelineStage& stage,
                           const PipelineBuffer& image) {
@@ -119,7 +128,8 @@ Components FindComponents(const PipelineStage& stage,
     }
     const Instruction* const loop =
         translation::GetDefiningInstruction(access->Input(GRID_INPUT_Z));
-    if (loop == nullptr || !translation::HasConstantLoopBounds(loop)) {
+    if (loop == nullptr || !translation::HasConstantLoopBounds(loop) ||
+        IsInBranchOf(*loop, *access)) {
       components.has_others = true;
       continue;
     }
