@@ -82,14 +82,13 @@ int32_t RowsForMirroredEdges(const PipelineBuffer& buffer) {
                                common::hardware::PaddingMethod::MIRROR_INTERIOR
                            ? 1
                            : 0;
-  const int64_t written =
-      MakeWriteCursor(Dimension::kRows, *buffer.GetUniqueWriter(), buffer)
-          .buffer_range()
-          .GetLength();
-  const int64_t rows = std::max<int64_t>(
-      base::RoundUpToCongruent(above + edge, static_cast<int32_t>(written), 0),
-      below + edge + 1);
-  return static_cast<int32_t>(std::min(rows, image.GetLength()));
+  const int32_t last_row_above = image.start + above + edge - 1;
+  StageCursor writer =
+      MakeWriteCursor(Dimension::kRows, *buffer.GetUniqueWriter(), buffer);
+  while (writer.buffer_range().end < last_row_above) writer.Advance();
+  const int32_t rows =
+      std::max(writer.buffer_range().end + 1 - image.start, below + edge + 1);
+  return std::min(rows, static_cast<int32_t>(image.GetLength()));
 }
 
 // Whether the readers' programs let go of rows on their own, and some keep a

@@ -83,15 +83,16 @@ TEST_F(BufferSizeCalculatorTest, KeepsTheImageUntilItsSumsAreThere) {
       32);
 }
 
-// The first steps only see rows that are mirrored.
+// The first steps only see rows that are mirrored, down to row 52. That comes
+// with all up to row 63.
 TEST_F(BufferSizeCalculatorTest, KeepsRowsUntilMirroredEdgesShowThem) {
   const TestPipeline pipeline =
       MakeImagePipeline(SumStage("a", {{"__in", -37, -37}}, "__out"), 640, 480);
   PipelineBuffer* const image = pipeline->FindBufferByProgramBufferName("__in");
-  image->set_image_region({0, 639, 0, 442});
+  image->set_image_region({0, 639, 8, 442});
   image->set_padding({common::hardware::PaddingMethod::MIRROR_IMAGE, 0, {}});
   BufferSizeCalculator({}, options_, pipeline.get()).Calculate();
-  EXPECT_GE(image->preferred_size().fb_rows, 37);
+  EXPECT_EQ(image->preferred_size().fb_rows, 56);
 }
 
 TEST_F(BufferSizeCalculatorTest, AddsRowsThatAProgramAsksFor) {
