@@ -235,6 +235,26 @@ TEST_F(GraphLoadingTest, TakesTheSizeOfAnImageInsideFromTheCaller) {
   }
 }
 
+TEST_F(GraphLoadingTest, KnowsProgramsThatBeginAnywhere) {
+  const Images images(100, 48, /*stripe_width=*/32);
+  const GraphPtr graph =
+      CreateGraph({"[copy]\n!visa\n"
+                   ".property __start_address_alignment_x=5\n"
+                   ".property __start_address_alignment_y=1\n"
+                   ".property __start_address_alignment_x_offset=2\n"
+                   ".property __start_address_alignment_y_offset=0\n"
+                   "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n"
+                   "terminate;\n"},
+                  {images.names()[0], images.names()[1]},
+                  {images.nodes()[0], images.nodes()[1]});
+  const CompiledGraphPtr compiled = summing_.Compile(graph, kStripes);
+  ASSERT_EQ(Save(compiled.get(), "copy"), IMX_SUCCESS);
+  const CompiledGraphPtr loaded = Load(images, "copy");
+  ASSERT_NE(loaded, nullptr);
+  EXPECT_EQ(summing_.Run(loaded.get(), images),
+            summing_.Run(compiled.get(), images));
+}
+
 // Programs know how many planes there are, and draw the borders of wide images.
 TEST_F(GraphLoadingTest, NeedsOtherProgramsForSomeImages) {
   const auto make_options = [](int32_t border, int32_t planes) {

@@ -1,6 +1,7 @@
 #include "korvane/host_sw/api/pipeline_layout.h"
 
 #include <cstdint>
+#include <numeric>
 #include <utility>
 
 #include "korvane/base/integer_math.h"
@@ -16,10 +17,11 @@ namespace {
 using korvane::PipelineBuffer;
 using korvane::PipelineStage;
 
-// Whether every stripe that begins whole steps away does so where it may.
+// Whether the program begins where it may, and other stripes can do so, too:
+// whole steps away that keep its alignment.
 bool IsOnGrid(int64_t start, int32_t step, int32_t alignment, int32_t offset) {
   return base::remainder_round_minus_inf(start, alignment) == offset &&
-         (step % alignment == 0 || alignment % step == 0);
+         std::lcm<int64_t>(step, alignment) <= INT32_MAX;
 }
 
 bool SuitsProgram(const PipelineStage& stage, const base::ImageRegion& region) {
