@@ -145,6 +145,8 @@ INSTANTIATE_TEST_SUITE_P(
                                       "<- __in, x, 1, -4, 1, y, 1, 0, 1, 0;"},
                     NormalizationCase{"__out[(x + -3) / 2][y][0]",
                                       "<- __in, x, 1, 4, 1, y, 1, 0, 1, 0;"},
+                    NormalizationCase{"__out[(x + 16) / 32][y][0]",
+                                      "<- __in, x, 1, -16, 1, y, 1, 0, 1, 0;"},
                     NormalizationCase{"__out[x * 2 + 10][y][0]",
                                       "<- __in, x, 1, -5, 1, y, 1, 0, 1, 0;"}));
 
