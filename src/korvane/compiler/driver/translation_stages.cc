@@ -617,7 +617,7 @@ std::vector<TranslationStage> MakeStages() {
       {"schedule_interlocks",
        {Verify,
         [](Translation& t) {
-          SchedulingAllocator(t.processor, t.program).Translate();
+          t.status = SchedulingAllocator(t.processor, t.program).TryTranslate();
         }},
        {},
        "interlock scheduling"},

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "absl/functional/function_ref.h"
+#include "absl/strings/str_cat.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/translation/instruction_scheduler.h"
 #include "korvane/compiler/translation/register_allocator.h"
@@ -15,17 +16,19 @@
 namespace korvane::translation {
 namespace {
 
-// Takes the last instruction whose registers are free.
+// Takes the last instruction whose registers are free. Once there is none, it
+// says so, and what follows gets no registers.
 class AllocatingBlockScheduler final : public StableScheduler {
  public:
-  explicit AllocatingBlockScheduler(RegisterAllocator* allocator)
-      : allocator_(allocator) {}
+  AllocatingBlockScheduler(RegisterAllocator* allocator, bool* has_failed)
+      : allocator_(allocator), has_failed_(*has_failed) {}
 
   std::unique_ptr<BlockScheduler> Clone() const override {
-    return std::make_unique<AllocatingBlockScheduler>(allocator_);
+    return std::make_unique<AllocatingBlockScheduler>(allocator_, &has_failed_);
   }
 
   Instruction* Select() override {
+    if (has_failed_) return StableScheduler::Select();
     const int num_free = allocator_->CountFree(OPERAND_REGISTER_Interlock);
     // What comes before a block may have to leave it interlocks first. Two do
     // for most, if its transfers take turns.
@@ -40,7 +43,8 @@ class AllocatingBlockScheduler final : public StableScheduler {
     if (selected == nullptr) {
       selected = Select([](const Instruction*) { return true; });
     }
-    return selected != nullptr ? selected : parent()->FailUnscheduled();
+    has_failed_ = selected == nullptr;
+    return has_failed_ ? StableScheduler::Select() : selected;
   }
 
  private:
@@ -105,22 +109,31 @@ class AllocatingBlockScheduler final : public StableScheduler {
   }
 
   RegisterAllocator* const allocator_;
+  bool& has_failed_;
   std::unordered_map<const Instruction*, int> needed_;  // By ends of blocks.
 };
 
 }  // namespace
 
-void SchedulingAllocator::Translate() {
+util::Status SchedulingAllocator::TryTranslate() {
   const std::vector<RegisterClass> interlocks = {
       {OPERAND_REGISTER_Interlock,
        processor_.number_of_register[OPERAND_REGISTER_Interlock],
        /*recycle_to_back=*/true, ConflictPolicy::kRefuse}};
   RegisterAllocator allocator(processor_, program_, interlocks);
   allocator.Prepare();
-  InstructionScheduler(processor_, /*options=*/{}, program_,
-                       InstructionScheduler::Direction::kBackward,
-                       std::make_unique<AllocatingBlockScheduler>(&allocator))
+  bool has_failed = false;
+  InstructionScheduler(
+      processor_, /*options=*/{}, program_,
+      InstructionScheduler::Direction::kBackward,
+      std::make_unique<AllocatingBlockScheduler>(&allocator, &has_failed))
       .Schedule();
+  if (!has_failed) return util::OkStatus();
+  return util::Status(
+      util::error::RESOURCE_EXHAUSTED,
+      absl::StrCat(program_->name(),
+                   ": More transfers wait for each other than the processor "
+                   "can have under way"));
 }
 
 }  // namespace korvane::translation

@@ -120,5 +120,23 @@ memdep <- s0, s1;
   VerifyProgram(*program);
 }
 
+TEST(SchedulingAllocatorTest, RefusesTransfersThatWaitForEachOther) {
+  const std::unique_ptr<Program> program = ReadCode(R"(
+.buffer __in IN[0].b16 1/1:1/1 [0..0][0..0][0..3][0..-1][0..-1] 0 4 16
+ldsheet interlock10, s10, dep0 <- __in, sx, sy, 0, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0;
+ldsheet interlock11, s11, dep1 <- __in, sx, sy, 1, spt, spf, spf, spf, 0, 0, 20, 20, 0, 0, dep0;
+stall s0 <- interlock10, s10, dep1;
+stall s1 <- interlock11, s11;
+memdep <- s0, s1;
+)");
+  program->set_has_block_gates(true);
+  common::hardware::StencilProcessorDescription processor;
+  processor.number_of_register[OPERAND_REGISTER_Interlock] = 1;
+  EXPECT_EQ(SchedulingAllocator(processor, program.get())
+                .TryTranslate()
+                .CanonicalCode(),
+            util::error::RESOURCE_EXHAUSTED);
+}
+
 }  // namespace
 }  // namespace korvane::translation
