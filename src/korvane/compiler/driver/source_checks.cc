@@ -74,6 +74,7 @@ util::Status CheckBlockStart(const Instruction& start) {
   const int inputs = start.GetNumDataInputs() - first;
   if (start.Opcode() == OPCODE_if) {
     if (inputs < 1) return Refuse(start, "No condition, as in if <- sp0,");
+    if (inputs > 1 && first == 0) return Refuse(start, "Too many inputs");
     if (!start.Input(first)->IsScalar()) {
       return Refuse(start,
                     "A condition that differs from pixel to pixel, which only "
@@ -331,6 +332,10 @@ class SourceChecker {
     if (blocks_.empty()) return Refuse(instruction, "Nothing to end");
     const Instruction& start = *blocks_.back();
     blocks_.pop_back();
+    if (FirstOperandOf(start) == 0 &&
+        !(instruction.Inputs().empty() && instruction.Outputs().empty())) {
+      return Refuse(instruction, "Operands without a use");
+    }
     return instruction.Opcode() == EndOpcodeOf(start)
                ? util::OkStatus()
                : Refuse(start, "The wrong end of a block that begins");

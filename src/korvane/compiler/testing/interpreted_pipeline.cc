@@ -257,10 +257,10 @@ class InterpretedPipeline::Stage {
     // The compiler's own texts link both ends of a block: each begins with an
     // input and an output for that.
     const bool is_linked =
-        instruction.IsBlockStart()
-            ? !step.results.empty() && instruction.Output(0)->RegisterType() ==
-                                           OPERAND_REGISTER_Handle
-            : instruction.IsBlockEnd() && !step.inputs.empty();
+        !step.results.empty() &&
+        (instruction.IsBlockStart()
+             ? instruction.Output(0)->RegisterType() == OPERAND_REGISTER_Handle
+             : instruction.IsBlockEnd() && !step.inputs.empty());
     if (is_linked) {
       step.inputs.erase(step.inputs.begin());
       step.results.erase(step.results.begin());
