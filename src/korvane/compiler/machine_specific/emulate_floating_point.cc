@@ -25,15 +25,51 @@ namespace {
 // The exponent of a mantissa that is the number itself.
 constexpr int kIntegerExponent = 141;
 
-// Behind a block, it can also be a plain 0 that a branch has left.
+bool ReadsAsFloat(const Instruction& reader, const Operand* value) {
+  const bool chooses =
+      reader.Opcode() == OPCODE_sel && reader.Input(0) == value;
+  return reader.Opcode() == OPCODE_f2i ||
+         (reader.IsFloatingPoint() && reader.Opcode() != OPCODE_i2f &&
+          !chooses);
+}
+
+// Maybe behind further blocks.
+bool IsReadAsFloat(const Operand* value, std::set<const Operand*>* seen) {
+  if (!seen->insert(value).second) return false;
+  for (const Instruction* reader : value->consumers()) {
+    if (!IsBlockBoundary(reader)) {
+      if (ReadsAsFloat(*reader, value)) return true;
+      continue;
+    }
+    const Instruction* const start =
+        reader->IsBlockStart() ? reader : GetBlockHandleSource(reader);
+    for (int i = GetBlockImportIndex(reader); i < reader->GetNumDataInputs();
+         ++i) {
+      if (reader->Input(i) == value &&
+          (IsReadAsFloat(start->Output(i), seen) ||
+           IsReadAsFloat(GetBlockHandleTarget(start)->Output(i), seen))) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
+// Behind a block, it can also be a plain 0 that a branch has left, or a known
+// number: only its readers tell what that is.
 bool IsFloat(const Operand* value) {
   if (!value->IsData() || value->IsPredicate()) return false;
   const std::vector<const Operand*> origins = GetOrigins(value);
-  return std::any_of(origins.begin(), origins.end(), [](const Operand* origin) {
-    const Instruction* const definition = origin->producer();
-    return definition != nullptr && definition->IsFloatingPoint() &&
-           definition->Opcode() != OPCODE_sltfp;
-  });
+  std::set<const Operand*> seen;
+  return std::any_of(origins.begin(), origins.end(),
+                     [](const Operand* origin) {
+                       const Instruction* const definition = origin->producer();
+                       return definition != nullptr &&
+                              definition->IsFloatingPoint() &&
+                              definition->Opcode() != OPCODE_sltfp;
+                     }) ||
+         (value->producer() != nullptr && IsBlockBoundary(value->producer()) &&
+          IsReadAsFloat(value, &seen));
 }
 
 FloatPair ConstantPair(int64_t bits) {
@@ -197,6 +233,7 @@ bool EmulateFloatingPoint::NeedsEmulation() const {
 }
 
 util::Status EmulateFloatingPoint::TryTranslate() {
+  FindUnreadValues();
   CarryHalvesThroughBlocks(program_, {INSTRUCTION_MODIFIER_fp}, IsFloat);
   VisitInstructions([this](Instruction* i) {
     if (status_.ok()) Rewrite(i);
@@ -207,6 +244,22 @@ util::Status EmulateFloatingPoint::TryTranslate() {
     ImportForAllConsumers(pair.mantissa);
   }
   return util::OkStatus();
+}
+
+void EmulateFloatingPoint::FindUnreadValues() {
+  for (const Instruction* start : program_->instructions()) {
+    if (!start->IsBlockStart()) continue;
+    const Instruction* const end = GetBlockHandleTarget(start);
+    for (int i = GetBlockImportIndex(start); i < start->GetNumDataInputs();
+         ++i) {
+      std::set<const Operand*> seen;
+      if (IsImportUnnamed(start, i) || IsReadAsFloat(start->Output(i), &seen) ||
+          IsReadAsFloat(end->Output(i), &seen)) {
+        continue;
+      }
+      unread_.insert({start->Input(i)->id(), end->Input(i)->id()});
+    }
+  }
 }
 
 void EmulateFloatingPoint::Rewrite(Instruction* instruction) {
@@ -326,15 +379,15 @@ FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
                                         const Instruction* reader) {
   const auto known = pairs_.find(value->id());
   if (known != pairs_.end()) return known->second;
-  // Where a block carries a float, it may begin as any number, or as what
-  // nobody reads as a float.
+  // Where a block carries a float, it may begin as any number.
   const Instruction* const move = value->producer();
   int64_t bits = 0;
   if (value->IsConstant()) {
     bits = value->Read(program_->ConstantContext());
   } else if (move != nullptr && IsMove(move) && move->HasConstantInput(0)) {
     bits = move->ReadConstantInput(0);
-  } else if (reader->Opcode() != OPCODE_unpack) {
+  } else if (reader->Opcode() != OPCODE_unpack ||
+             unread_.count(value->id()) == 0) {
     Refuse("Don't know how to emulate ", *reader, kNowhereStored);
   }
   const FloatPair pair = ConstantPair(bits);

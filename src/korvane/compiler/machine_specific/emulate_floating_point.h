@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/translation/base_translation.h"
@@ -36,6 +37,7 @@ class EmulateFloatingPoint final : public FallibleTranslation {
   util::Status TryTranslate() override;
 
  private:
+  void FindUnreadValues();
   void Rewrite(Instruction* instruction);
   void RewriteUnpack(Instruction* unpack);
   void RewriteDump(Instruction* dump);
@@ -47,6 +49,8 @@ class EmulateFloatingPoint final : public FallibleTranslation {
   void SetPair(Instruction* instruction, const FloatPair& pair);
 
   std::map<int32_t, FloatPair> pairs_;  // By the ids of floats.
+  // The ids of what blocks carry in a float's place, and nobody reads as one.
+  std::set<int32_t> unread_;
   util::Status status_ = util::OkStatus();
 };
 
