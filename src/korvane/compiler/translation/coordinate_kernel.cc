@@ -60,6 +60,9 @@ util::Status CheckGather(const StencilProcessorDescription& processor,
     return util::MakeInvalidArgumentStatus()
            << program.name() << ": " << fault << " " << gather;
   };
+  if (gather.width() > 16) {
+    return refuse("Can't fetch elements of more than 16 bits in gather inst");
+  }
   const int32_t lanes[] = {processor.simd_width, processor.simd_height};
   for (const auto& [coordinate, axis] :
        {std::pair(GRID_INPUT_X, 0), std::pair(GRID_INPUT_Y, 1)}) {

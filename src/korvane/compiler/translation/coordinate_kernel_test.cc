@@ -139,6 +139,11 @@ INSTANTIATE_TEST_SUITE_P(
                     "within an element"},
         RefusedCase{"",
                     std::string(kShift) +
+                        "input.b32 t1 <- __in[x+st1][y][0]; output.b32 "
+                        "__out[x][y][0] <- t1;",
+                    "more than 16 bits"},
+        RefusedCase{"",
+                    std::string(kShift) +
                         "input t1 <- __in[x+st1][y][0]; input t2 <- "
                         "__in[x][y][0]; add t3 <- t1, t2; output "
                         "__out[x][y][0] <- t3;",
