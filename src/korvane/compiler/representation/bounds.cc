@@ -75,7 +75,7 @@ Bounds Bounds::Abs() const {
   return {0, std::max(-min, max)};
 }
 
-Bounds Bounds::Trunc() const { return {std::trunc(min), std::trunc(max)}; }
+Bounds Bounds::Floor() const { return {std::floor(min), std::floor(max)}; }
 
 Bounds Bounds::Min(const Bounds& other) const {
   return {std::min(min, other.min), std::min(max, other.max)};

@@ -31,8 +31,7 @@ struct Bounds {
   double Range() const { return max - min; }
 
   Bounds Abs() const;
-  // Towards zero.
-  Bounds Trunc() const;
+  Bounds Floor() const;
   Bounds Min(const Bounds& other) const;
   Bounds Max(const Bounds& other) const;
   Bounds Union(const Bounds& other) const;

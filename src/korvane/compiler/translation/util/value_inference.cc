@@ -356,7 +356,7 @@ class ResultBounds {
         // The width and the sign are those of the number's writer.
         return Round(Input(0), instruction_.width());
       case OPCODE_f2i:
-        return {std::floor(Input(0).min), std::floor(Input(0).max)};
+        return Input(0).Floor();
       case OPCODE_clz:
       case OPCODE_popc:
         return {0, static_cast<double>(instruction_.width())};
