@@ -481,11 +481,19 @@ InputOutputTranslation::StoredSheet InputOutputTranslation::CreateStore(
   const auto position = [&](int32_t axis, const BufferAxis& elements,
                             int32_t lanes) {
     const base::Range& writes = elements.write_offsets;
-    Operand* const start = CreateAddressCalculation(
-        output, PositionAt(output, axis), 1,
-        writes.IsEmpty() ? 0
-                         : base::ExactRatio(writes.start - elements.min_offset,
-                                            elements.scale));
+    int64_t distance = 0;
+    if (!writes.IsEmpty()) {
+      distance =
+          base::ExactRatio(writes.start - elements.min_offset, elements.scale);
+    }
+    // Elements that several sheets share may begin anywhere in one.
+    if (elements.divisor > lanes) {
+      distance += base::remainder_round_minus_inf(
+          ReadOffset(*output, axis == 0 ? GRID_INPUT_X : GRID_INPUT_Y),
+          elements.divisor);
+    }
+    Operand* const start =
+        CreateAddressCalculation(output, PositionAt(output, axis), 1, distance);
     return output->HasModifier(INSTRUCTION_MODIFIER_raw)
                ? StartOfCell(output, axis, lanes, start)
                : start;

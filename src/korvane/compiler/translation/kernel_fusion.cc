@@ -263,7 +263,6 @@ void KernelOutputNormalization::Translate() {
   const auto find_shift = [&](int coordinate) -> int32_t {
     int64_t first = kNone;
     int64_t alignment = coordinate == GRID_INPUT_X ? start.x : start.y;
-    int64_t remainder = 0;
     for (const Instruction* instruction : program_->instructions()) {
       if (IsHighLevelLineBufferAccess(instruction) &&
           !CanMove(*instruction, coordinate)) {
@@ -271,29 +270,24 @@ void KernelOutputNormalization::Translate() {
       }
       const bool is_output = instruction->Opcode() == OPCODE_output;
       if (!is_output && (instruction->Meta() & META_ACCUMULATE) == 0) continue;
+      // Sheets keep their places among those that share an element.
+      constexpr int64_t kSheetSize = 16;
       const int64_t divisor =
           instruction->ReadConstantInput(coordinate + GRID_DIVISOR);
-      alignment = base::LeastCommonMultiple(alignment, divisor);
+      alignment = base::LeastCommonMultiple(
+          alignment, is_output ? std::min(divisor, kSheetSize) : divisor);
       if (!is_output ||
           !instruction->HasConstantInput(coordinate + GRID_OFFSET)) {
         continue;
       }
-      const int64_t offset =
-          instruction->ReadConstantInput(coordinate + GRID_OFFSET);
       first = std::min(
-          first, base::FloorOfRatio(offset, instruction->ReadConstantInput(
-                                                coordinate + GRID_SCALE)));
-      // Where several sheets share an element, the first begins with it.
-      constexpr int32_t kSheetSize = 16;
-      remainder = std::max(
-          remainder,
-          base::RoundDownToCongruent(
-              base::remainder_round_minus_inf(offset, divisor), kSheetSize, 0));
+          first, base::FloorOfRatio(
+                     instruction->ReadConstantInput(coordinate + GRID_OFFSET),
+                     instruction->ReadConstantInput(coordinate + GRID_SCALE)));
     }
     if (first == kNone) return 0;
     return static_cast<int32_t>(
-        -base::RoundDownToCongruent(first, static_cast<int32_t>(alignment),
-                                    static_cast<int32_t>(remainder)));
+        -base::RoundDownToCongruent(first, static_cast<int32_t>(alignment), 0));
   };
   ShiftProgram({find_shift(GRID_INPUT_X), find_shift(GRID_INPUT_Y)}, program_);
 }
