@@ -136,9 +136,15 @@ class ImageSymbols {
         is_known ? LinesReadBeyondImage(dimension, stage_, buffer_) : 0;
     const int64_t beyond = std::max<int64_t>(
         1, base::CeilOfRatio(axis.divisor * num_elements, axis.scale));
-    // The last steps along a row read one sheet ahead.
-    const int64_t ahead =
-        dimension == Dimension::kColumns ? stage_.Stride().x : 0;
+    // Steps along a row read as many sheets ahead as a window reaches.
+    int64_t ahead = 0;
+    if (dimension == Dimension::kColumns) {
+      const int32_t step = stage_.Stride().x;
+      ahead = step + base::RoundUpToCongruent(
+                         base::CeilOfRatio(axis.max_offset - axis.min_offset,
+                                           axis.scale),
+                         step, 0);
+    }
     const bool skips_edge =
         buffer_.padding().method == PaddingMethod::MIRROR_INTERIOR;
     symbols_[common::software::MakePaddingSymbolName(

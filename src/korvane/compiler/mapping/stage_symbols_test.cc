@@ -42,14 +42,14 @@ TEST_F(StageSymbolsTest, TellWhereLoopsAndPaddedImagesEnd) {
                           Pair("__a.__in.input.right", 641),
                           Pair("__a.__in.input.top", 1),
                           Pair("__a.__in.padding.bottom", 1),
-                          Pair("__a.__in.padding.right", 17),
+                          Pair("__a.__in.padding.right", 33),
                           Pair("__a.__in.update_bound.top", 3),
                           Pair("__a.end.0", 640), Pair("__a.end.1", 480),
                           Pair("__a.start.0", 0), Pair("__a.start.1", 0)));
   EXPECT_THAT(CollectStageMetadataSymbols(*stage(), false, /*x_only=*/true),
               ElementsAre(Pair("__a.__in.input.left", 1),
                           Pair("__a.__in.input.right", 641),
-                          Pair("__a.__in.padding.right", 17),
+                          Pair("__a.__in.padding.right", 33),
                           Pair("__a.end.0", 640), Pair("__a.start.0", 0)));
 }
 
