@@ -1,6 +1,7 @@
 #include "korvane/compiler/translation/looped_input_emulation.h"
 
 #include <algorithm>
+#include <cstdint>
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
@@ -19,6 +20,7 @@
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/instruction_cluster.h"
 #include "korvane/compiler/translation/util/loop_util.h"
+#include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
@@ -251,6 +253,12 @@ bool LoopedInputEmulation::FindMotion(const Instruction* input,
   const int64_t scale =
       input->ReadConstantInputOr(PlaceOf(GRID_SCALE, motion->axis), 0);
   if (!slope.has_value() || scale <= 0) return false;
+  // A sum of 32 bits jumps where a number of 16 bits in it wraps around.
+  const Operand* const offset = input->Input(moving);
+  if (offset->producer()->width() > 16 &&
+      InferBoundsOf(program_, offset).Range() >= UINT16_MAX) {
+    return false;
+  }
   // Lanes that share pixels get them without those of the halo.
   if (GetIoBufferRecord(input).IsFractional()) return false;
   const LoopBounds bounds = GetConstantLoopBounds(loop);

@@ -136,6 +136,13 @@ INSTANTIATE_TEST_SUITE_P(
                    "input t0 <- __in, x, 1, st2, 1, y, 1, 0, 1, 0; "
                    "add t1 <- t1, t0; endloop;",
                    kInputInLoop},
+        // Its first column is 65536.
+        MotionCase{"NumberThatWrapsAround",
+                   "loop st0 <- 0, 4, 1; add st1 <- st0, -1; "
+                   "add.b32 st2 <- st1, 1; "
+                   "input t0 <- __in, x, 1, st2, 1, y, 1, 0, 1, 0; "
+                   "add t1 <- t1, t0; endloop;",
+                   kInputInLoop},
         MotionCase{"Backwards",
                    "loop st0 <- 0, 4, 1; sub st1 <- 5, st0; "
                    "input t0 <- __in, x, 1, st1, 1, y, 1, 0, 1, 0; "
