@@ -66,31 +66,6 @@ int32_t RowsForFractionalReader(const PipelineBuffer& buffer) {
   return static_cast<int32_t>(rows);
 }
 
-// Beyond mirrored edges, readers need the outermost rows again, and some of
-// them not the edge itself. Where hosts cut images, programs keep one row more.
-int32_t RowsForMirroredEdges(const PipelineBuffer& buffer) {
-  if (!IsMirrored(buffer)) return 0;
-  const base::Range image = LinesOf(buffer.image_region(), Dimension::kRows);
-  int32_t above = 0, below = 0;
-  for (const PipelineStage* reader : buffer.readers()) {
-    const StageCursor first = MakeReadCursor(Dimension::kRows, *reader, buffer);
-    above = std::max(above, image.start - first.buffer_range().start);
-    below = std::max(below,
-                     LinesReadBeyondImage(Dimension::kRows, *reader, buffer));
-  }
-  const int32_t edge = buffer.padding().method ==
-                               common::hardware::PaddingMethod::MIRROR_INTERIOR
-                           ? 1
-                           : 0;
-  const int32_t last_row_above = image.start + above + edge - 1;
-  StageCursor writer =
-      MakeWriteCursor(Dimension::kRows, *buffer.GetUniqueWriter(), buffer);
-  while (writer.buffer_range().end < last_row_above) writer.Advance();
-  const int32_t rows =
-      std::max(writer.buffer_range().end + 1 - image.start, below + edge + 1);
-  return std::min(rows, static_cast<int32_t>(image.GetLength()));
-}
-
 // Whether the readers' programs let go of rows on their own, and some keep a
 // few for the next step.
 bool KeepsReusedRows(const PipelineBuffer& buffer) {
@@ -111,6 +86,29 @@ bool KeepsReusedRows(const PipelineBuffer& buffer) {
 }
 
 }  // namespace
+
+int32_t RowsForMirroredEdges(const PipelineBuffer& buffer) {
+  if (!IsMirrored(buffer)) return 0;
+  const base::Range image = LinesOf(buffer.image_region(), Dimension::kRows);
+  int32_t above = 0, below = 0;
+  for (const PipelineStage* reader : buffer.readers()) {
+    const StageCursor first = MakeReadCursor(Dimension::kRows, *reader, buffer);
+    above = std::max(above, image.start - first.buffer_range().start);
+    below = std::max(below,
+                     LinesReadBeyondImage(Dimension::kRows, *reader, buffer));
+  }
+  const int32_t edge = buffer.padding().method ==
+                               common::hardware::PaddingMethod::MIRROR_INTERIOR
+                           ? 1
+                           : 0;
+  const int32_t last_row_above = image.start + above + edge - 1;
+  StageCursor writer =
+      MakeWriteCursor(Dimension::kRows, *buffer.GetUniqueWriter(), buffer);
+  while (writer.buffer_range().end < last_row_above) writer.Advance();
+  const int32_t rows =
+      std::max(writer.buffer_range().end + 1 - image.start, below + edge + 1);
+  return RoundUpToBlock(std::min<int64_t>(rows, image.GetLength()));
+}
 
 util::Status CheckReaders(const Pipeline& pipeline) {
   for (const PipelineBuffer* buffer : pipeline.buffers()) {

@@ -19,6 +19,12 @@ namespace korvane::mapping {
 // size may be so.
 util::Status CheckReaders(const Pipeline& pipeline);
 
+// Beyond mirrored edges, readers need the outermost rows again, and some of
+// them not the edge itself. Where hosts cut images, programs keep one row more.
+// That makes so many rows, and with another height other ones. 0 if the edges
+// are not mirrored.
+int32_t RowsForMirroredEdges(const PipelineBuffer& buffer);
+
 // Decides how much of its image every line buffer of a pipeline keeps: whole
 // rows or, where the reader is in step with the writer, a window that slides
 // along them. Lets the pipeline run to find out how many rows that takes.

@@ -1,7 +1,10 @@
 #include "korvane/compiler/mapping/pipeline_shape.h"
 
+#include <algorithm>
+
 #include "base/check.h"
 #include "korvane/compiler/common/line_buffer_util.h"
+#include "korvane/compiler/mapping/buffer_size_calculator.h"
 #include "korvane/compiler/mapping/dma_node.h"
 #include "korvane/compiler/mapping/sliding_buffer.h"
 #include "korvane/compiler/mapping/storage_node.h"
@@ -151,6 +154,7 @@ void ApplyBufferSizes(const std::map<int32_t, LineBufferSize>& sizes,
     if (size.type == common::hardware::MAPPING_SLIDING) {
       size.fb_offset = CalculateFbOffset(*buffer, size.sb_rows);
     }
+    size.fb_rows = std::max(size.fb_rows, RowsForMirroredEdges(*buffer));
     buffer->set_preferred_size(size);
   }
 }

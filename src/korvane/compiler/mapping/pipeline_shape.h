@@ -83,7 +83,8 @@ class PipelineMapping {
 
 std::ostream& operator<<(std::ostream& stream, const PipelineMapping& mapping);
 
-// Gives the buffers that need one their line-buffer sizes, by their ids.
+// Gives the buffers that need one their line-buffer sizes, by their ids. The
+// sizes may come from images of other heights.
 void ApplyBufferSizes(
     const std::map<int32_t, common::hardware::LineBufferSize>& sizes,
     Pipeline* pipeline);

@@ -194,6 +194,41 @@ TEST_F(GraphLoadingTest, KeepsBordersThatAProgramHasChosen) {
   }
 }
 
+// Where an image ends decides how many of its rows are there again below it.
+// The simulator would not miss them.
+TEST_F(GraphLoadingTest, HasRoomForTheMirroredRowsOfLowerImages) {
+  const auto compile = [&](const Images& images) {
+    return summing_.Compile(
+        CreateGraph({R"([far]
+!visa
+.property __translator_option_enforce_padding_method="__in:mirror_image"
+input t0 <- __in[x][y+21][0];
+output __out[x][y][0] <- t0;
+terminate;
+)"},
+                    {"__in", "__out"}, {images.nodes()[0], images.nodes()[1]}),
+        kStripes);
+  };
+  const auto run = [&](ImxCompiledGraph* graph, const Images& images) {
+    EXPECT_FALSE(summing_.Run(graph, images).empty());
+    return graph->stripes->front();
+  };
+  ASSERT_EQ(Save(compile(Images(64, 136, 64)).get(), "far"), IMX_SUCCESS);
+  for (const int32_t height : {136, 128, 100, 50}) {
+    SCOPED_TRACE(height);
+    const Images images(64, height, 64);
+    const CompiledGraphPtr loaded = Load(images, "far");
+    ASSERT_NE(loaded, nullptr);
+    const korvane::StripeConfig actual = run(loaded.get(), images);
+    const korvane::StripeConfig expected = run(compile(images).get(), images);
+    EXPECT_EQ(actual.stp_configurations, expected.stp_configurations);
+    for (const auto& [id, buffer] : expected.linebuffer_configurations) {
+      EXPECT_GE(actual.linebuffer_configurations.at(id).fb_rows,
+                buffer.fb_rows);
+    }
+  }
+}
+
 // Its border begins where the caller says.
 TEST_F(GraphLoadingTest, TakesTheSizeOfAnImageInsideFromTheCaller) {
   using korvane::mapping::SumStage;
