@@ -196,6 +196,23 @@ bool CanMove(const Instruction& access, int coordinate) {
            InferBoundsOf(access.program(), offset) == Bounds());
 }
 
+// Whether a sheet that reads one large cell, such as the sums of a whole page,
+// still does when the program has moved.
+bool KeepsCells(const Program& program, int coordinate, int32_t positions) {
+  constexpr int64_t kLargeCell = 33;
+  return std::all_of(program.instructions().begin(),
+                     program.instructions().end(),
+                     [&](const Instruction* access) {
+                       if (access->Opcode() != OPCODE_input ||
+                           !access->IsConstantInt(coordinate + GRID_SCALE, 1)) {
+                         return true;
+                       }
+                       const int64_t cell =
+                           access->ReadConstantInput(coordinate + GRID_DIVISOR);
+                       return cell < kLargeCell || positions % cell == 0;
+                     });
+}
+
 }  // namespace
 
 void FuseKernels(const StencilProcessorDescription& processor,
@@ -286,8 +303,9 @@ void KernelOutputNormalization::Translate() {
                      instruction->ReadConstantInput(coordinate + GRID_SCALE)));
     }
     if (first == kNone) return 0;
-    return static_cast<int32_t>(
+    const auto shift = static_cast<int32_t>(
         -base::RoundDownToCongruent(first, static_cast<int32_t>(alignment), 0));
+    return KeepsCells(*program_, coordinate, shift) ? shift : 0;
   };
   ShiftProgram({find_shift(GRID_INPUT_X), find_shift(GRID_INPUT_Y)}, program_);
 }
