@@ -211,32 +211,35 @@ TEST_F(MirloxCommandTransportTest, WaitsKeepTheirInterruptsAndCores) {
 // Each takes most of its time, as those of stripes with a program that hangs.
 TEST_F(MirloxCommandTransportTest, FreesCoresWhenAllWaitsAreOver) {
   const std::thread::id sender = std::this_thread::get_id();
-  const absl::Time start = absl::Now();
-  int num_answers = 0, num_before_the_end = 0;
+  size_t num_answers = 0, num_before_the_end = 0;
+  absl::Time last_answer;
   chip_.SetMaxReadSize(16);  // One answer.
   chip_.SetSignals([&] {
+    const size_t count = inbox_.Wait(0).size();
     if (std::this_thread::get_id() == sender) {
-      num_before_the_end = num_answers;
+      num_before_the_end = count;
       return false;
     }
-    if (absl::Now() < start + absl::Milliseconds(400) * (num_answers + 1)) {
-      return true;
+    if (count > num_answers) {
+      num_answers = count;
+      last_answer = absl::Now();
     }
-    ++num_answers;
-    return false;
+    return count > 0 && absl::Now() < last_answer + absl::Milliseconds(400);
   });
+  // A read may have begun before.
+  EXPECT_EQ(Send("cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }"), 0);
+  EXPECT_EQ(inbox_.Wait(1).size(), 1u);
   const std::string wait =
       " type: IRQ_WAIT irq_wait { timeout_ns: 500000000 "
       "irqs { irq_id: 9 required: true } } }";
-  EXPECT_EQ(Send("cmds { cmd_id: 1 type: STP_BIND_IRQ "
+  EXPECT_EQ(Send("cmds { cmd_id: 2 type: STP_BIND_IRQ "
                  "stp_bind_irq { stp_id: 2 irq_id: 9 } }"
-                 "cmds { cmd_id: 2" +
-                 wait + "cmds { cmd_id: 3" + wait +
-                 "cmds { cmd_id: 4 type: IPU_CLEANUP }"),
+                 "cmds { cmd_id: 3" +
+                 wait + "cmds { cmd_id: 4" + wait +
+                 "cmds { cmd_id: 5 type: IPU_CLEANUP }"),
             0);
   chip_.SetSignals(nullptr);
-  EXPECT_GE(num_before_the_end, 2);
-  EXPECT_EQ(inbox_.Wait(2).size(), 2u);
+  EXPECT_EQ(num_before_the_end, 3u);
 }
 
 // Once nobody else has some, they are free for other processes.
