@@ -211,20 +211,24 @@ TEST_F(MirloxCommandTransportTest, WaitsKeepTheirInterruptsAndCores) {
 // Each takes most of its time, as those of stripes with a program that hangs.
 TEST_F(MirloxCommandTransportTest, FreesCoresWhenAllWaitsAreOver) {
   const std::thread::id sender = std::this_thread::get_id();
-  size_t num_answers = 0, num_before_the_end = 0;
-  absl::Time last_answer;
+  size_t num_statuses = 0;
+  int num_reads = 0, num_before_the_end = 0;
+  absl::Time last_status;
   chip_.SetMaxReadSize(16);  // One answer.
   chip_.SetSignals([&] {
-    const size_t count = inbox_.Wait(0).size();
     if (std::this_thread::get_id() == sender) {
-      num_before_the_end = count;
+      num_before_the_end = num_reads;
       return false;
     }
-    if (count > num_answers) {
-      num_answers = count;
-      last_answer = absl::Now();
+    const size_t count = inbox_.Wait(0).size();
+    if (count == 0) return false;
+    if (count > num_statuses) {
+      num_statuses = count;
+      last_status = absl::Now();
     }
-    return count > 0 && absl::Now() < last_answer + absl::Milliseconds(400);
+    if (absl::Now() < last_status + absl::Milliseconds(400)) return true;
+    ++num_reads;
+    return false;
   });
   // A read may have begun before.
   EXPECT_EQ(Send("cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }"), 0);
@@ -238,8 +242,9 @@ TEST_F(MirloxCommandTransportTest, FreesCoresWhenAllWaitsAreOver) {
                  wait + "cmds { cmd_id: 4" + wait +
                  "cmds { cmd_id: 5 type: IPU_CLEANUP }"),
             0);
+  EXPECT_EQ(num_before_the_end, 2);
+  EXPECT_EQ(inbox_.Wait(3).size(), 3u);
   chip_.SetSignals(nullptr);
-  EXPECT_EQ(num_before_the_end, 3u);
 }
 
 // Once nobody else has some, they are free for other processes.
