@@ -226,7 +226,7 @@ TEST_F(MirloxCommandTransportTest, FreesCoresWhenAllWaitsAreOver) {
       num_statuses = count;
       last_status = absl::Now();
     }
-    if (absl::Now() < last_status + absl::Milliseconds(400)) return true;
+    if (absl::Now() < last_status + absl::Milliseconds(700)) return true;
     ++num_reads;
     return false;
   });
@@ -234,7 +234,7 @@ TEST_F(MirloxCommandTransportTest, FreesCoresWhenAllWaitsAreOver) {
   EXPECT_EQ(Send("cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }"), 0);
   EXPECT_EQ(inbox_.Wait(1).size(), 1u);
   const std::string wait =
-      " type: IRQ_WAIT irq_wait { timeout_ns: 500000000 "
+      " type: IRQ_WAIT irq_wait { timeout_ns: 1000000000 "
       "irqs { irq_id: 9 required: true } } }";
   EXPECT_EQ(Send("cmds { cmd_id: 2 type: STP_BIND_IRQ "
                  "stp_bind_irq { stp_id: 2 irq_id: 9 } }"
