@@ -9,6 +9,7 @@
 #include "base/check.h"
 #include "korvane/base/half_arithmetic.h"
 #include "korvane/base/software_float.h"
+#include "korvane/compiler/machine_specific/util/carried_halves.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
@@ -23,6 +24,53 @@ namespace {
 
 // The exponent of a mantissa that is the number itself.
 constexpr int kIntegerExponent = 141;
+
+bool ReadsAsFloat(const Instruction& reader, const Operand* value) {
+  const bool chooses =
+      reader.Opcode() == OPCODE_sel && reader.Input(0) == value;
+  return reader.Opcode() == OPCODE_f2i ||
+         (reader.IsFloatingPoint() && reader.Opcode() != OPCODE_i2f &&
+          !chooses);
+}
+
+// Maybe behind further blocks.
+bool IsReadAsFloat(const Operand* value, std::set<const Operand*>* seen) {
+  if (!seen->insert(value).second) return false;
+  for (const Instruction* reader : value->consumers()) {
+    if (!IsBlockBoundary(reader)) {
+      if (ReadsAsFloat(*reader, value)) return true;
+      continue;
+    }
+    const Instruction* const start =
+        reader->IsBlockStart() ? reader : GetBlockHandleSource(reader);
+    for (int i = GetBlockImportIndex(reader); i < reader->GetNumDataInputs();
+         ++i) {
+      if (reader->Input(i) == value &&
+          (IsReadAsFloat(start->Output(i), seen) ||
+           IsReadAsFloat(GetBlockHandleTarget(start)->Output(i), seen))) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
+// Behind a block, it can also be a plain 0 that a branch has left, or a known
+// number: only its readers tell what that is.
+bool IsFloat(const Operand* value) {
+  if (!value->IsData() || value->IsPredicate()) return false;
+  const std::vector<const Operand*> origins = GetOrigins(value);
+  std::set<const Operand*> seen;
+  return std::any_of(origins.begin(), origins.end(),
+                     [](const Operand* origin) {
+                       const Instruction* const definition = origin->producer();
+                       return definition != nullptr &&
+                              definition->IsFloatingPoint() &&
+                              definition->Opcode() != OPCODE_sltfp;
+                     }) ||
+         (value->producer() != nullptr && IsBlockBoundary(value->producer()) &&
+          IsReadAsFloat(value, &seen));
+}
 
 FloatPair ConstantPair(int64_t bits) {
   float value = base::KnownFloat(bits);
@@ -185,19 +233,33 @@ bool EmulateFloatingPoint::NeedsEmulation() const {
 }
 
 util::Status EmulateFloatingPoint::TryTranslate() {
+  FindUnreadValues();
+  CarryHalvesThroughBlocks(program_, {INSTRUCTION_MODIFIER_fp}, IsFloat);
   VisitInstructions([this](Instruction* i) {
     if (status_.ok()) Rewrite(i);
   });
-  // What one block carries may come from another.
-  for (; !carried_.empty(); carried_.pop()) Fill(carried_.front());
   RETURN_IF_ERROR(status_);
-  ReplaceCarriedFloats();
-  RemoveUnreadBlockImports(program_);
   for (const auto& [id, pair] : pairs_) {
     ImportForAllConsumers(pair.exponent);
     ImportForAllConsumers(pair.mantissa);
   }
   return util::OkStatus();
+}
+
+void EmulateFloatingPoint::FindUnreadValues() {
+  for (const Instruction* start : program_->instructions()) {
+    if (!start->IsBlockStart()) continue;
+    const Instruction* const end = GetBlockHandleTarget(start);
+    for (int i = GetBlockImportIndex(start); i < start->GetNumDataInputs();
+         ++i) {
+      std::set<const Operand*> seen;
+      if (IsImportUnnamed(start, i) || IsReadAsFloat(start->Output(i), &seen) ||
+          IsReadAsFloat(end->Output(i), &seen)) {
+        continue;
+      }
+      unread_.insert({start->Input(i)->id(), end->Input(i)->id()});
+    }
+  }
 }
 
 void EmulateFloatingPoint::Rewrite(Instruction* instruction) {
@@ -221,6 +283,10 @@ void EmulateFloatingPoint::Rewrite(Instruction* instruction) {
     }
     SetPair(instruction, emit.FromInteger(instruction->Input(0),
                                           instruction->IsConstantInt(1, 32)));
+  } else if (instruction->Opcode() == OPCODE_pack) {
+    SetPair(instruction, {instruction->Input(0), instruction->Input(1)});
+  } else if (instruction->Opcode() == OPCODE_unpack) {
+    RewriteUnpack(instruction);
   } else if (instruction->Opcode() == OPCODE_dump) {
     RewriteDump(instruction);
   } else if (instruction->IsLoad() || instruction->IsStore()) {
@@ -228,6 +294,14 @@ void EmulateFloatingPoint::Rewrite(Instruction* instruction) {
   } else {
     RewriteArithmetic(instruction);
   }
+}
+
+void EmulateFloatingPoint::RewriteUnpack(Instruction* unpack) {
+  const FloatPair pair = GetPair(unpack->Input(0), unpack);
+  for (Operand* const part : {pair.exponent, pair.mantissa}) {
+    EmitMove(unpack, part, unpack->RemoveOutputAt(0));
+  }
+  RemoveInstruction(unpack);
 }
 
 void EmulateFloatingPoint::RewriteDump(Instruction* dump) {
@@ -305,20 +379,15 @@ FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
                                         const Instruction* reader) {
   const auto known = pairs_.find(value->id());
   if (known != pairs_.end()) return known->second;
-  const Instruction* const writer = value->producer();
-  const int place = writer == nullptr ? -1 : FindOutputIndex(writer, value);
-  if (place >= 0 && IsBlockBoundary(writer) &&
-      place >= GetBlockExportIndex(writer)) {
-    CarryPair(*writer, place);
-    return pairs_.at(value->id());
-  }
+  // Where a block carries a float, it may begin as any number.
+  const Instruction* const move = value->producer();
   int64_t bits = 0;
   if (value->IsConstant()) {
     bits = value->Read(program_->ConstantContext());
-  } else if (writer != nullptr && IsMove(writer) &&
-             writer->HasConstantInput(0)) {
-    bits = writer->ReadConstantInput(0);
-  } else if (!IsBlockBoundary(reader)) {
+  } else if (move != nullptr && IsMove(move) && move->HasConstantInput(0)) {
+    bits = move->ReadConstantInput(0);
+  } else if (reader->Opcode() != OPCODE_unpack ||
+             unread_.count(value->id()) == 0) {
     Refuse("Don't know how to emulate ", *reader, kNowhereStored);
   }
   const FloatPair pair = ConstantPair(bits);
@@ -326,42 +395,6 @@ FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
   program_->Keep(pair.exponent);
   program_->Keep(pair.mantissa);
   return pair;
-}
-
-void EmulateFloatingPoint::CarryPair(const Instruction& boundary, int place) {
-  const auto split = [](const Operand* value) {
-    return FloatPair{CreateOperandLike(value), CreateOperandLike(value)};
-  };
-  Instruction* const start = GetBlockHandle(&boundary)->producer();
-  for (Instruction* const end : {start, GetBlockHandleTarget(start)}) {
-    const Operand* const input = end->Input(place);
-    const Operand* const output = end->Output(place);
-    const FloatPair import = split(input);
-    const FloatPair result = split(output->IsRegister() ? output : input);
-    AddBlockImportExport(end, import.exponent, result.exponent);
-    AddBlockImportExport(end, import.mantissa, result.mantissa);
-    carried_.push({end, input, import});
-    pairs_[output->id()] = result;
-  }
-}
-
-void EmulateFloatingPoint::Fill(const CarriedFloat& carried) {
-  const FloatPair pair = GetPair(carried.value, carried.boundary);
-  EmitMove(carried.boundary, pair.exponent, carried.pair.exponent);
-  EmitMove(carried.boundary, pair.mantissa, carried.pair.mantissa);
-}
-
-void EmulateFloatingPoint::ReplaceCarriedFloats() {
-  for (Instruction* const boundary : program_->instructions()) {
-    if (!IsBlockBoundary(boundary)) continue;
-    for (int i = GetBlockImportIndex(boundary);
-         i < boundary->GetNumDataInputs(); ++i) {
-      Operand* const value = boundary->Input(i);
-      if (!value->IsRegister() || value->producer() != nullptr) continue;
-      SetInput(boundary, i,
-               EmitMove(boundary, CreateNumber(0), CreateOperandLike(value)));
-    }
-  }
 }
 
 void EmulateFloatingPoint::SetPair(Instruction* instruction,

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 #include <map>
-#include <queue>
+#include <set>
 
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/translation/base_translation.h"
@@ -27,9 +27,6 @@ struct FloatPair {
 // Computes with floats on processors that only have integers. Floats come from
 // constants and i2f, and go to f2i, comparisons and dumps. There is no
 // infinity: results that are too large are wrong.
-//
-// A value is a float if somebody reads it as one, maybe behind blocks. These
-// carry 0 where it hasn't become one yet, and where nobody reads a float.
 class EmulateFloatingPoint final : public FallibleTranslation {
  public:
   using FallibleTranslation::FallibleTranslation;
@@ -40,14 +37,9 @@ class EmulateFloatingPoint final : public FallibleTranslation {
   util::Status TryTranslate() override;
 
  private:
-  // What one end of a block takes in place of a float.
-  struct CarriedFloat {
-    Instruction* boundary;
-    const Operand* value;
-    FloatPair pair;
-  };
-
+  void FindUnreadValues();
   void Rewrite(Instruction* instruction);
+  void RewriteUnpack(Instruction* unpack);
   void RewriteDump(Instruction* dump);
   void RewriteArithmetic(Instruction* instruction);
   void Refuse(const char* fault, const Instruction& instruction,
@@ -55,14 +47,10 @@ class EmulateFloatingPoint final : public FallibleTranslation {
 
   FloatPair GetPair(const Operand* value, const Instruction* reader);
   void SetPair(Instruction* instruction, const FloatPair& pair);
-  // At both ends of a block, beside the value at this place.
-  void CarryPair(const Instruction& boundary, int place);
-  void Fill(const CarriedFloat& carried);
-  // Their instructions are gone.
-  void ReplaceCarriedFloats();
 
   std::map<int32_t, FloatPair> pairs_;  // By the ids of floats.
-  std::queue<CarriedFloat> carried_;
+  // The ids of what blocks carry in a float's place, and nobody reads as one.
+  std::set<int32_t> unread_;
   util::Status status_ = util::OkStatus();
 };
 

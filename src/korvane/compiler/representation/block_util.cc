@@ -1,7 +1,6 @@
 #include "korvane/compiler/representation/block_util.h"
 
 #include <algorithm>
-#include <set>
 
 #include "base/check.h"
 #include "korvane/compiler/representation/creation.h"
@@ -58,35 +57,6 @@ bool IsReadInBlock(const Instruction* start, int index) {
          HasConsumer(import, [=](const Instruction* consumer) {
            return consumer != end && IsSurroundingBlock(start, consumer);
          });
-}
-
-bool IsImportRead(const Instruction* start, int index,
-                  std::set<const Operand*>* seen);
-
-// Whether somebody does more than carry the value, maybe behind other blocks.
-bool IsRead(const Operand* value, std::set<const Operand*>* seen) {
-  if (!seen->insert(value).second) return false;
-  return HasConsumer(value, [=](const Instruction* consumer) {
-    if (!IsBlockBoundary(consumer)) return true;
-    const Instruction* const start = GetBlockHandle(consumer)->producer();
-    for (int i = 0; i < consumer->GetNumDataInputs(); ++i) {
-      if (consumer->Input(i) == value &&
-          (i < GetBlockImportIndex(consumer) || IsImportRead(start, i, seen))) {
-        return true;
-      }
-    }
-    return false;
-  });
-}
-
-// Inside the block or behind it.
-bool IsImportRead(const Instruction* start, int index,
-                  std::set<const Operand*>* seen) {
-  const Operand* const inside = start->Output(index);
-  const Operand* const behind = GetBlockHandleTarget(start)->Output(index);
-  return (IsPlaceholder(inside) ? IsReadInBlock(start, index)
-                                : IsRead(inside, seen)) ||
-         (!IsPlaceholder(behind) && IsRead(behind, seen));
 }
 
 void RemoveImportAt(Instruction* boundary, int index) {
@@ -225,19 +195,6 @@ bool PruneUnusedBlockImports(Instruction* start) {
     }
   }
   return start->Inputs().size() < old_count;
-}
-
-void RemoveUnreadBlockImports(Program* program) {
-  for (Instruction* const start : program->instructions()) {
-    if (!start->IsBlockStart()) continue;
-    for (int i = start->GetNumDataInputs() - 1; i >= GetBlockImportIndex(start);
-         --i) {
-      std::set<const Operand*> seen;
-      if (IsImportRead(start, i, &seen)) continue;
-      RemoveImportAt(start, i);
-      RemoveImportAt(GetBlockHandleTarget(start), i);
-    }
-  }
 }
 
 bool IsSurroundingBlock(const Instruction* outer, const Instruction* inner) {

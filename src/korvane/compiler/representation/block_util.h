@@ -70,8 +70,6 @@ void ImportForAllConsumers(Operand* operand);
 void RemoveBlockImport(Instruction* start, const Operand* operand);
 // Removes what nobody reads in the block nor behind it. False if there is none.
 bool PruneUnusedBlockImports(Instruction* start);
-// Also what blocks only carry to each other.
-void RemoveUnreadBlockImports(Program* program);
 
 // --- Places
 

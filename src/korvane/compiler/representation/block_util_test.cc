@@ -1,7 +1,6 @@
 #include "korvane/compiler/representation/block_util.h"
 
 #include <iterator>
-#include <string>
 
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/creation.h"
@@ -96,21 +95,6 @@ TEST_F(BlockUtilTest, PrunesWhatNobodyReadsInsideNorBehind) {
   PruneUnusedBlockImports(if_);
   EXPECT_EQ(if_->ToString(),
             "if.b16 handle0, null, t10, t11 <- null, pt, t0, t0");
-}
-
-TEST(RemoveUnreadBlockImportsTest, KnowsWhatBlocksOnlyCarryToEachOther) {
-  for (const char* const reader : {"", "abs t5 <- t2;"}) {
-    const auto program = ReadCode(std::string(R"(set t0 <- 1;
-loop handle0, st0, null, null, t1 <- null, 0, 4, 1, t0;
-  if handle1, null, t2 <- null, pt, t1;)") +
-                                  reader + R"(
-  endif null, null, t3 <- handle1, null, t2;
-endloop null, st1, null, null, t4 <- handle0, st0, 4, 1, t3;
-)");
-    Instruction* const loop = *std::next(program->instructions().begin());
-    RemoveUnreadBlockImports(program.get());
-    EXPECT_EQ(loop->GetNumDataInputs(), *reader == '\0' ? 4 : 5) << reader;
-  }
 }
 
 TEST_F(BlockUtilTest, KnowsWhatLiesInWhat) {
