@@ -253,10 +253,12 @@ bool LoopedInputEmulation::FindMotion(const Instruction* input,
   const int64_t scale =
       input->ReadConstantInputOr(PlaceOf(GRID_SCALE, motion->axis), 0);
   if (!slope.has_value() || scale <= 0) return false;
-  // A sum of 32 bits jumps where a number of 16 bits in it wraps around.
+  // A sum of 32 bits jumps where a number of 16 bits in it wraps around. With a
+  // sign, that lies beyond any image, also once the program has moved.
+  constexpr int32_t kFurthestMove = 1 << 14;
   const Operand* const offset = input->Input(moving);
   if (offset->producer()->width() > 16 &&
-      InferBoundsOf(program_, offset).Range() >= UINT16_MAX) {
+      InferBoundsOf(program_, offset).max > INT16_MAX + kFurthestMove) {
     return false;
   }
   // Lanes that share pixels get them without those of the halo.
