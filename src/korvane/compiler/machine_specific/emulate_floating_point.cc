@@ -3,13 +3,15 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "absl/base/casts.h"
+#include "absl/strings/str_cat.h"
 #include "base/check.h"
 #include "korvane/base/half_arithmetic.h"
 #include "korvane/base/software_float.h"
-#include "korvane/compiler/machine_specific/util/carried_halves.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
@@ -25,51 +27,19 @@ namespace {
 // The exponent of a mantissa that is the number itself.
 constexpr int kIntegerExponent = 141;
 
-bool ReadsAsFloat(const Instruction& reader, const Operand* value) {
-  const bool chooses =
-      reader.Opcode() == OPCODE_sel && reader.Input(0) == value;
-  return reader.Opcode() == OPCODE_f2i ||
-         (reader.IsFloatingPoint() && reader.Opcode() != OPCODE_i2f &&
-          !chooses);
+bool ReadsAsFloat(const Instruction& reader, int input) {
+  if (reader.Opcode() == OPCODE_f2i) return input == 0;
+  return reader.IsFloatingPoint() && reader.Opcode() != OPCODE_i2f &&
+         (reader.Opcode() != OPCODE_sel || input > 0);
 }
 
-// Maybe behind further blocks.
-bool IsReadAsFloat(const Operand* value, std::set<const Operand*>* seen) {
-  if (!seen->insert(value).second) return false;
-  for (const Instruction* reader : value->consumers()) {
-    if (!IsBlockBoundary(reader)) {
-      if (ReadsAsFloat(*reader, value)) return true;
-      continue;
-    }
-    const Instruction* const start =
-        reader->IsBlockStart() ? reader : GetBlockHandleSource(reader);
-    for (int i = GetBlockImportIndex(reader); i < reader->GetNumDataInputs();
-         ++i) {
-      if (reader->Input(i) == value &&
-          (IsReadAsFloat(start->Output(i), seen) ||
-           IsReadAsFloat(GetBlockHandleTarget(start)->Output(i), seen))) {
-        return true;
-      }
-    }
-  }
-  return false;
+bool WritesFloat(const Instruction& writer) {
+  return writer.IsFloatingPoint() && writer.Opcode() != OPCODE_sltfp;
 }
 
-// Behind a block, it can also be a plain 0 that a branch has left, or a known
-// number: only its readers tell what that is.
-bool IsFloat(const Operand* value) {
-  if (!value->IsData() || value->IsPredicate()) return false;
-  const std::vector<const Operand*> origins = GetOrigins(value);
-  std::set<const Operand*> seen;
-  return std::any_of(origins.begin(), origins.end(),
-                     [](const Operand* origin) {
-                       const Instruction* const definition = origin->producer();
-                       return definition != nullptr &&
-                              definition->IsFloatingPoint() &&
-                              definition->Opcode() != OPCODE_sltfp;
-                     }) ||
-         (value->producer() != nullptr && IsBlockBoundary(value->producer()) &&
-          IsReadAsFloat(value, &seen));
+// Which can be an integer or a float.
+bool WritesKnownNumber(const Instruction& writer) {
+  return IsMove(&writer) && writer.HasConstantInput(0);
 }
 
 FloatPair ConstantPair(int64_t bits) {
@@ -136,6 +106,11 @@ class FloatEmitter {
     return Normalise(
         {exponent, s16_(OPCODE_sub, {s16_(OPCODE_xor, {quotient, sign}), sign}),
          a.max_exponent + 127});
+  }
+
+  void Copy(const FloatPair& from, const FloatPair& to) const {
+    u16_.EmitInto(to.exponent, OPCODE_mov, {from.exponent});
+    s16_.EmitInto(to.mantissa, OPCODE_mov, {from.mantissa});
   }
 
   FloatPair Absolute(const FloatPair& a) const {
@@ -221,8 +196,6 @@ class FloatEmitter {
   const Emitter s32_;
 };
 
-constexpr char kNowhereStored[] = "Images and memories have no floats";
-
 }  // namespace
 
 bool EmulateFloatingPoint::NeedsEmulation() const {
@@ -233,8 +206,22 @@ bool EmulateFloatingPoint::NeedsEmulation() const {
 }
 
 util::Status EmulateFloatingPoint::TryTranslate() {
-  FindUnreadValues();
-  CarryHalvesThroughBlocks(program_, {INSTRUCTION_MODIFIER_fp}, IsFloat);
+  for (const Instruction* i : program_->instructions()) {
+    if (!i->IsFloatingPoint() || !(i->IsLoad() || i->IsStore())) continue;
+    Refuse("Don't know how to emulate ", *i,
+           "Images and memories have no floats");
+    return status_;
+  }
+  for (const Instruction* reader : program_->instructions()) {
+    // Blocks carry what others read.
+    const int end = IsBlockBoundary(reader) ? GetBlockImportIndex(reader)
+                                            : reader->GetNumDataInputs();
+    for (int i = 0; i < end && status_.ok(); ++i) {
+      LearnFormat(reader->Input(i), ReadsAsFloat(*reader, i), *reader,
+                  /*is_certain=*/true);
+    }
+    RETURN_IF_ERROR(status_);
+  }
   VisitInstructions([this](Instruction* i) {
     if (status_.ok()) Rewrite(i);
   });
@@ -246,33 +233,124 @@ util::Status EmulateFloatingPoint::TryTranslate() {
   return util::OkStatus();
 }
 
-void EmulateFloatingPoint::FindUnreadValues() {
-  for (const Instruction* start : program_->instructions()) {
-    if (!start->IsBlockStart()) continue;
-    const Instruction* const end = GetBlockHandleTarget(start);
-    for (int i = GetBlockImportIndex(start); i < start->GetNumDataInputs();
-         ++i) {
-      std::set<const Operand*> seen;
-      if (IsImportUnnamed(start, i) || IsReadAsFloat(start->Output(i), &seen) ||
-          IsReadAsFloat(end->Output(i), &seen)) {
-        continue;
-      }
-      unread_.insert({start->Input(i)->id(), end->Input(i)->id()});
+void EmulateFloatingPoint::LearnFormat(const Operand* value, bool is_float,
+                                       const Instruction& reader,
+                                       bool is_certain) {
+  const Instruction* const writer = value->producer();
+  if (writer == nullptr || !value->IsData() || value->IsPredicate()) return;
+  const auto [read, is_new] =
+      reads_.emplace(std::pair(value->id(), is_float), is_certain);
+  if (!is_new && (read->second || !is_certain)) return;
+  read->second = is_certain;
+  const int place = FindOutputIndex(writer, value);
+  if (!IsBlockBoundary(writer) || place < GetBlockExportIndex(writer)) {
+    if (is_certain && WritesFloat(*writer) != is_float &&
+        !(is_float && WritesKnownNumber(*writer))) {
+      Refuse(absl::StrCat(is_float ? "An integer" : "A float", " from line ",
+                          writer->source_line(), " as ",
+                          is_float ? "a float in " : "an integer in "),
+             reader,
+             is_float ? "i2f.s makes floats; images and memories have none"
+                      : "f2i.s converts it");
+    }
+    return;
+  }
+  const Instruction* const start = GetBlockHandle(writer)->producer();
+  const bool is_loop = start->Opcode() == OPCODE_loop;
+  const bool is_behind = writer != start;
+  if (is_loop || is_behind) {
+    LearnFormat(GetBlockHandleTarget(start)->Input(place), is_float, reader,
+                is_certain);
+  }
+  // Behind a loop, only if that has no round.
+  LearnFormat(start->Input(place), is_float, reader,
+              is_certain && !(is_loop && is_behind));
+}
+
+bool EmulateFloatingPoint::IsFloat(const Operand* value) const {
+  return reads_.count({value->id(), true}) != 0;
+}
+
+bool EmulateFloatingPoint::IsInteger(const Operand* value) const {
+  return value->producer() != nullptr &&
+         reads_.count({value->id(), false}) != 0;
+}
+
+void EmulateFloatingPoint::RewriteBoundary(Instruction* boundary) {
+  Instruction* const start = GetBlockHandle(boundary)->producer();
+  Instruction* const end = GetBlockHandleTarget(start);
+  const int first = GetBlockImportIndex(boundary);
+  std::vector<int> floats;
+  for (int i = first; i < boundary->GetNumDataInputs(); ++i) {
+    if (IsFloat(start->Output(i)) || IsFloat(end->Output(i))) {
+      floats.push_back(i);
+    }
+  }
+  if (boundary == start) {
+    for (const int place : floats) {
+      AddPair(start, place);
+      AddPair(end, place);
+    }
+  }
+  // The pairs follow behind all others.
+  const int first_half =
+      boundary->GetNumDataInputs() - 2 * static_cast<int>(floats.size());
+  int half = first_half;
+  for (const int place : floats) {
+    FloatEmitter(boundary).Copy(
+        GetPair(boundary->Input(place)),
+        {boundary->Input(half), boundary->Input(half + 1)});
+    half += 2;
+  }
+  if (boundary == start) return;
+  for (int i = first_half - 1; i >= first; --i) {
+    if (!start->Input(i)->IsPredicate()) CarryInteger(start, end, i);
+  }
+}
+
+void EmulateFloatingPoint::AddPair(Instruction* boundary, int place) {
+  const Operand* const input = boundary->Input(place);
+  const Operand* const output = boundary->Output(place);
+  Operand* halves[2];
+  for (Operand*& half : halves) {
+    half = output->IsRegister() ? CreateOperandLike(output)
+                                : CreateConstantOperand(OPERAND_CONSTANT_Null);
+    AddBlockImportExport(boundary, CreateOperandLike(input), half);
+  }
+  pairs_[output->id()] = {halves[0], halves[1]};
+}
+
+void EmulateFloatingPoint::CarryInteger(Instruction* start, Instruction* end,
+                                        int place) {
+  const Operand* const inside = start->Output(place)->IsRegister()
+                                    ? start->Output(place)
+                                    : start->Input(place);
+  const bool is_read = IsInteger(inside) || IsInteger(end->Output(place));
+  for (Instruction* const boundary : {start, end}) {
+    Operand* const input = boundary->Input(place);
+    if (!is_read) {
+      boundary->RemoveInputAt(place)->DeleteIfUnused();
+      boundary->RemoveOutputAt(place)->DeleteIfUnused();
+    } else if (input->IsRegister() && !IsInteger(input)) {
+      // A float, which nobody takes for an integer.
+      SetInput(boundary, place,
+               EmitMove(boundary, CreateNumber(0), CreateOperandLike(input)));
     }
   }
 }
 
 void EmulateFloatingPoint::Rewrite(Instruction* instruction) {
   const FloatEmitter emit(instruction);
-  if (instruction->Opcode() == OPCODE_f2i) {
+  if (IsBlockBoundary(instruction)) {
+    RewriteBoundary(instruction);
+  } else if (instruction->Opcode() == OPCODE_f2i) {
     if (!instruction->is_signed()) {
       return Refuse("Unsigned f2i not supported yet: ", *instruction,
                     "f2i.s gives the same for floats that aren't negative");
     }
     ReplaceByResult(
         instruction,
-        emit.ToInteger(GetPair(instruction->Input(0), instruction),
-                       instruction->width(),
+        emit.ToInteger(GetPair(instruction->Input(0)), instruction->width(),
                        instruction->HasModifier(INSTRUCTION_MODIFIER_sat)));
   } else if (!instruction->IsFloatingPoint()) {
     return;
@@ -283,32 +361,18 @@ void EmulateFloatingPoint::Rewrite(Instruction* instruction) {
     }
     SetPair(instruction, emit.FromInteger(instruction->Input(0),
                                           instruction->IsConstantInt(1, 32)));
-  } else if (instruction->Opcode() == OPCODE_pack) {
-    SetPair(instruction, {instruction->Input(0), instruction->Input(1)});
-  } else if (instruction->Opcode() == OPCODE_unpack) {
-    RewriteUnpack(instruction);
   } else if (instruction->Opcode() == OPCODE_dump) {
     RewriteDump(instruction);
-  } else if (instruction->IsLoad() || instruction->IsStore()) {
-    Refuse("Don't know how to emulate ", *instruction, kNowhereStored);
   } else {
     RewriteArithmetic(instruction);
   }
-}
-
-void EmulateFloatingPoint::RewriteUnpack(Instruction* unpack) {
-  const FloatPair pair = GetPair(unpack->Input(0), unpack);
-  for (Operand* const part : {pair.exponent, pair.mantissa}) {
-    EmitMove(unpack, part, unpack->RemoveOutputAt(0));
-  }
-  RemoveInstruction(unpack);
 }
 
 void EmulateFloatingPoint::RewriteDump(Instruction* dump) {
   std::vector<Operand*> inputs;
   for (Operand* const input : dump->Inputs()) {
     if (input->IsData()) {
-      const FloatPair pair = GetPair(input, dump);
+      const FloatPair pair = GetPair(input);
       inputs.push_back(pair.exponent);
       inputs.push_back(pair.mantissa);
     } else {
@@ -333,7 +397,7 @@ void EmulateFloatingPoint::RewriteArithmetic(Instruction* instruction) {
   for (Operand* const input : instruction->Inputs()) {
     if (!input->IsData() || input->IsPredicate()) continue;
     CHECK_LT(count, 3) << *instruction;
-    operands[count++] = GetPair(input, instruction);
+    operands[count++] = GetPair(input);
   }
   if (ShowsDebugOutput()) {
     std::printf("Emulated %s\n", instruction->ToString().c_str());
@@ -367,7 +431,7 @@ void EmulateFloatingPoint::RewriteArithmetic(Instruction* instruction) {
   }
 }
 
-void EmulateFloatingPoint::Refuse(const char* fault,
+void EmulateFloatingPoint::Refuse(const std::string& fault,
                                   const Instruction& instruction,
                                   const char* remedy) {
   status_ = util::MakeInvalidArgumentStatus()
@@ -375,20 +439,16 @@ void EmulateFloatingPoint::Refuse(const char* fault,
             << remedy;
 }
 
-FloatPair EmulateFloatingPoint::GetPair(const Operand* value,
-                                        const Instruction* reader) {
+FloatPair EmulateFloatingPoint::GetPair(const Operand* value) {
   const auto known = pairs_.find(value->id());
   if (known != pairs_.end()) return known->second;
-  // Where a block carries a float, it may begin as any number.
-  const Instruction* const move = value->producer();
+  // Else something that nobody takes for a float.
   int64_t bits = 0;
   if (value->IsConstant()) {
     bits = value->Read(program_->ConstantContext());
-  } else if (move != nullptr && IsMove(move) && move->HasConstantInput(0)) {
-    bits = move->ReadConstantInput(0);
-  } else if (reader->Opcode() != OPCODE_unpack ||
-             unread_.count(value->id()) == 0) {
-    Refuse("Don't know how to emulate ", *reader, kNowhereStored);
+  } else if (value->producer() != nullptr &&
+             WritesKnownNumber(*value->producer())) {
+    bits = value->producer()->ReadConstantInput(0);
   }
   const FloatPair pair = ConstantPair(bits);
   // Maybe nobody reads both.

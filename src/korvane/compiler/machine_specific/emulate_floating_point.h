@@ -3,7 +3,8 @@
 
 #include <cstdint>
 #include <map>
-#include <set>
+#include <string>
+#include <utility>
 
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/translation/base_translation.h"
@@ -27,6 +28,9 @@ struct FloatPair {
 // Computes with floats on processors that only have integers. Floats come from
 // constants and i2f, and go to f2i, comparisons and dumps. There is no
 // infinity: results that are too large are wrong.
+//
+// Readers tell whether a value is a float, also through blocks. If one takes an
+// integer for a float, or the other way round, that is an error.
 class EmulateFloatingPoint final : public FallibleTranslation {
  public:
   using FallibleTranslation::FallibleTranslation;
@@ -37,20 +41,30 @@ class EmulateFloatingPoint final : public FallibleTranslation {
   util::Status TryTranslate() override;
 
  private:
-  void FindUnreadValues();
+  // Tells what a value must be for this reader, and what blocks must carry for
+  // that. Where a path to the reader isn't certain, there may also be something
+  // else.
+  void LearnFormat(const Operand* value, bool is_float,
+                   const Instruction& reader, bool is_certain);
+  bool IsFloat(const Operand* value) const;
+  bool IsInteger(const Operand* value) const;
+
   void Rewrite(Instruction* instruction);
-  void RewriteUnpack(Instruction* unpack);
+  void RewriteBoundary(Instruction* boundary);
+  void AddPair(Instruction* boundary, int place);
+  void CarryInteger(Instruction* start, Instruction* end, int place);
   void RewriteDump(Instruction* dump);
   void RewriteArithmetic(Instruction* instruction);
-  void Refuse(const char* fault, const Instruction& instruction,
+  void Refuse(const std::string& fault, const Instruction& instruction,
               const char* remedy);
 
-  FloatPair GetPair(const Operand* value, const Instruction* reader);
+  FloatPair GetPair(const Operand* value);
   void SetPair(Instruction* instruction, const FloatPair& pair);
 
+  // The ids of values, each with whether somebody reads a float, and whether it
+  // certainly gets there.
+  std::map<std::pair<int32_t, bool>, bool> reads_;
   std::map<int32_t, FloatPair> pairs_;  // By the ids of floats.
-  // The ids of what blocks carry in a float's place, and nobody reads as one.
-  std::set<int32_t> unread_;
   util::Status status_ = util::OkStatus();
 };
 

@@ -200,6 +200,14 @@ std::vector<Mistake> GetMistakes() {
        "t0, an integer from line 3, as a float of 32 bits"},
       {"FloatForAnInteger", "i2f.s.b32 t1 <- t0;\nadd t0 <- t1, t0;\n",
        "t1, a float of 32 bits from line 4, as an integer"},
+      {"IntegerForAFloatOfTheNextRound",
+       "mov.s t1 <- t0;\ni2f.s t1 <- t1;\nloop.s st0 <- 0, 3, 1;\n"
+       "f2i.s t0 <- t1;\nmov.s t1 <- t0;\nendloop;\n",
+       "An integer from line 8 as a float in f2i.s.b16 t0 <- t1, 16 (line 7)"},
+      {"FloatForAnIntegerOfTheNextRound",
+       "mov.s t1 <- t0;\nloop.s st0 <- 0, 3, 1;\nadd.s t0 <- t0, t1;\n"
+       "i2f.s t1 <- t0;\nendloop;\n",
+       "A float from line 7 as an integer in add.s.b16 t0 <- t0, t1 (line 6)"},
       {"FloatForRounds",
        "i2f.s st0 <- __early;\nloop st1 <- 0, st0, 1;\nadd t0 <- t0, st1;\n"
        "endloop;\n",
@@ -213,7 +221,7 @@ std::vector<Mistake> GetMistakes() {
        Stage("a",
              "input.s t0 <- __in[x][y][0];\ni2f.s.b32 t0 <- t0;\n"
              "aaddfp.b32 __out[x/4][y/4][0] <- t0;\n"),
-       "(line 5). Images and memories have no floats"},
+       "(line 5). i2f.s makes floats; images and memories have none"},
       {"ImageOfFloats",
        Stage("a",
              "input.fp.b32 t0 <- __in[x][y][0];\naddfp.b32 t0 <- t0, 1.5f;\n"
