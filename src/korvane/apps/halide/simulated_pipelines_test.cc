@@ -197,6 +197,15 @@ TEST_P(SimulatedPipelinesTest, GiveThePixelsOfTheOtherProcessor) {
   }
 }
 
+// Small tiles have small steps, but whole sheets are read for them.
+TEST_P(SimulatedPipelinesTest, FindTilesFarBelowTheImage) {
+  ASSERT_EQ(preload_precompiled_graphs(), 0);
+  set_use_async_ipu_runtime(false);
+  for (const int level : {1, 2}) {
+    CheckFilter(GaussFilterEntry(level), level, /*size=*/97, /*distance=*/48);
+  }
+}
+
 // The guess is right, so that nothing is left to find.
 TEST_P(SimulatedPipelinesTest, SearchesKeepWhatFits) {
   ASSERT_EQ(preload_precompiled_graphs(), 0);

@@ -27,7 +27,7 @@ using DimensionParameters =
 
 constexpr int kColumns = 0;
 constexpr int kRows = 1;
-// Programs go over their images in steps of this many columns and rows.
+// Programs read their images in sheets of this many columns and rows.
 constexpr int32_t kLanes = 16;
 
 bool IsMirrored(const Buffer& buffer) {
@@ -123,10 +123,13 @@ class SymbolCollector {
     if (!IsMirrored(buffer)) return util::OkStatus();
 
     // How far the last step reads beyond the image.
-    const int64_t end =
-        base::RoundUpToCongruent(stage_shape_->dimension(dimension).end(),
-                                 kLanes, 0) +
-        (dimension == kColumns ? kLanes : 0);
+    const int64_t stage_end = stage_shape_->dimension(dimension).end();
+    int64_t end = base::RoundUpToCongruent(stage_end, kLanes, 0);
+    if (dimension == kColumns) {
+      end += kLanes;
+    } else {
+      end = std::max(end, stage_end + kLanes - RowsPerStep());
+    }
     const int64_t beyond = std::max<int64_t>(
         FloorOfRatio(end * scale + transform.offset().end(), divisor) -
             range.end(),
@@ -136,6 +139,13 @@ class SymbolCollector {
     return Add(common::software::MakePaddingSymbolName(program_, buffer.name(),
                                                        last_side),
                FloorOfRatio(divisor * beyond, scale) + (skips_edge ? 1 : 0));
+  }
+
+  // It may be less than what the program reads at once.
+  int32_t RowsPerStep() const {
+    const auto* const stride = FindOrNull(
+        ir_.pipeline_configurations().stage_traversal_strides(), stage_id_);
+    return stride == nullptr ? kLanes : stride->y();
   }
 
   // From which row on the program lets go of the buffer's rows.

@@ -37,6 +37,14 @@ TEST(PipelineShapeSymbolsTest, TellsProgramsTheirLoopsAndImages) {
                   Pair("__halve.start.0", 0), Pair("__halve.start.1", 0)));
 }
 
+TEST(PipelineShapeSymbolsTest, SmallStepsAlsoReadWholeSheets) {
+  PipelineIr ir = pipeline_ir::HalvingPipeline();
+  (*ir.mutable_pipeline_configurations()
+        ->mutable_stage_traversal_strides())[kProgramStage]
+      .set_y(8);
+  EXPECT_THAT(Symbols(ir), Contains(Pair("__halve.in.padding.bottom", 9)));
+}
+
 TEST(PipelineShapeSymbolsTest, LaterStripesOnlyDifferInTheirColumns) {
   PipelineIr ir = pipeline_ir::HalvingPipeline();
   (*ir.mutable_pipeline_graph()->mutable_buffer_map())[0]
