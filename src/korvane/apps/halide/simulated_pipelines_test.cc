@@ -355,11 +355,13 @@ TEST_P(SimulatedPipelinesTest, CountPixelsInAHistogram) {
   }
 }
 
-// The graph was compiled for 480 columns.
+// The graphs were compiled for 480 and 192 columns. Where a stripe has 184, the
+// next one begins within a block of the alignment map, and needs more of it.
 TEST_P(SimulatedPipelinesTest, WideImagesPassInStripes) {
   ASSERT_EQ(preload_precompiled_graphs(), 0);
   set_use_async_ipu_runtime(false);
   CheckFilter(GaussFilterEntry(0), /*level=*/0, 512, 48);
+  CheckFilter(ChromaFilterEntry(), /*level=*/1, 360, 48);
 }
 
 }  // namespace

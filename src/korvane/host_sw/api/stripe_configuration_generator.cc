@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <map>
 
 #include "base/vlog.h"
 #include "korvane/base/integer_math.h"
@@ -73,6 +74,14 @@ util::Status MakeBadRegionStatus(int32_t buffer_id, const ImageRegion& region) {
 
 }  // namespace
 
+struct StripeConfigurationGenerator::Place {
+  int32_t buffer_id;
+  int32_t pool_id;
+  int64_t required_size;
+  int64_t allocated_size;
+  common::hardware::LineBufferConfig* config;
+};
+
 util::StatusOr<StripeConfig> StripeConfigurationGenerator::Generate(
     int32_t stripe_id) {
   VLOG(2) << "Generating stripe configurations: " << stripe_id;
@@ -89,10 +98,12 @@ util::StatusOr<StripeConfig> StripeConfigurationGenerator::Generate(
     if (stage.has_program()) RETURN_IF_ERROR(AddProgram(id, &config));
     if (stage.has_transfer()) RETURN_IF_ERROR(AddTransfer(id, &config));
   }
+  std::vector<Place> places;
   for (const auto* entry :
        SortedMapEntries(ir_.pipeline_graph().buffer_map())) {
-    RETURN_IF_ERROR(AddLineBuffer(entry->first, &config));
+    RETURN_IF_ERROR(AddLineBuffer(entry->first, &config, &places));
   }
+  RETURN_IF_ERROR(MakeRoom(std::move(places)));
   return config;
 }
 
@@ -349,7 +360,7 @@ util::Status StripeConfigurationGenerator::AddTransfer(
 }
 
 util::Status StripeConfigurationGenerator::AddLineBuffer(
-    int32_t buffer_id, StripeConfig* config) const {
+    int32_t buffer_id, StripeConfig* config, std::vector<Place>* places) const {
   const auto* const mapping =
       FindOrNull(ir_.pipeline_mapping().buffer_mappings(), buffer_id);
   if (mapping == nullptr || mapping->location_size() == 0 ||
@@ -400,21 +411,55 @@ util::Status StripeConfigurationGenerator::AddLineBuffer(
 
   ASSIGN_OR_RETURN(common::hardware::LineBufferConfig line_buffer,
                    MakeLineBufferConfig(placed));
-  line_buffer.sb_base_address =
-      location.line_buffer_location().sb_base_address();
   const int64_t required =
       LineBufferSizeInBytes(placed.size, placed.region, placed.components);
   const int64_t allocated = location.line_buffer_location().allocation_size();
-  if (required > allocated) {
-    return util::MakeInvalidArgumentStatus()
-           << "Allocated size is smaller than required size for buffer "
-           << buffer_id << ": " << allocated << " vs " << required;
+  if (required <= allocated) {
+    line_buffer.sb_base_address =
+        location.line_buffer_location().sb_base_address();
   }
-  config->linebuffer_configurations.emplace(
-      StripeConfig::LineBufferId(
-          location.node_id().id(),
-          location.line_buffer_location().line_buffer_id()),
-      line_buffer);
+  const StripeConfig::LineBufferId id = {
+      location.node_id().id(),
+      location.line_buffer_location().line_buffer_id()};
+  const auto [entry, is_new] =
+      config->linebuffer_configurations.emplace(id, line_buffer);
+  if (is_new) {
+    places->push_back(
+        {buffer_id, id.first, required, allocated, &entry->second});
+  }
+  return util::OkStatus();
+}
+
+// Stripes that begin within a block of an image that several positions share
+// need another one. Then all behind it move up, if there is room.
+util::Status StripeConfigurationGenerator::MakeRoom(
+    std::vector<Place> places) const {
+  const auto small =
+      std::find_if(places.begin(), places.end(), [](const Place& place) {
+        return place.required_size > place.allocated_size;
+      });
+  if (small == places.end()) return util::OkStatus();
+  const util::Status status =
+      util::MakeInvalidArgumentStatus()
+      << "Allocated size is smaller than required size for buffer "
+      << small->buffer_id << ": " << small->allocated_size << " vs "
+      << small->required_size;
+  std::stable_sort(
+      places.begin(), places.end(), [](const Place& a, const Place& b) {
+        return a.config->fb_base_address < b.config->fb_base_address;
+      });
+  std::map<int32_t, int64_t> ends;  // By pool.
+  for (const Place& place : places) {
+    int64_t& end = ends[place.pool_id];
+    const int64_t distance =
+        std::max<int64_t>(end - place.config->fb_base_address, 0);
+    end = place.config->fb_base_address + distance + place.required_size;
+    if (end > int64_t{ipu_.lbp_desc.size_kbytes} * 1024) return status;
+    place.config->fb_base_address += static_cast<int32_t>(distance);
+    if (place.config->sb_enable) {
+      place.config->sb_base_address += static_cast<int32_t>(distance);
+    }
+  }
   return util::OkStatus();
 }
 

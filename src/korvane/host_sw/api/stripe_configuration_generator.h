@@ -38,12 +38,15 @@ class StripeConfigurationGenerator {
 
  private:
   using ChannelRegion = std::pair<int32_t, base::ImageRegion>;  // Of a buffer.
+  struct Place;  // Of a line buffer.
 
   util::StatusOr<int32_t> ComputeFbOffset(int32_t buffer_id) const;
   util::Status AddProgram(int32_t stage_id, StripeConfig* config) const;
   void AddEdges(int32_t stage_id, ShapeSymbols* symbols) const;
   util::Status AddTransfer(int32_t stage_id, StripeConfig* config) const;
-  util::Status AddLineBuffer(int32_t buffer_id, StripeConfig* config) const;
+  util::Status AddLineBuffer(int32_t buffer_id, StripeConfig* config,
+                             std::vector<Place>* places) const;
+  util::Status MakeRoom(std::vector<Place> places) const;
 
   util::StatusOr<std::vector<ChannelRegion>> GetInputRegions(
       int32_t stage_id) const;

@@ -231,11 +231,34 @@ TEST(StripeConfigurationGeneratorTest, LetsConstantsFillTheirBlocks) {
   EXPECT_EQ(line_buffer.fb_rows, 4);
 }
 
+TEST(StripeConfigurationGeneratorTest, MovesLineBuffersUpWhereOthersGrow) {
+  PipelineIr ir = pipeline_ir::BlurringPipeline();
+  auto& places = *ir.mutable_pipeline_mapping()->mutable_buffer_mappings();
+  places[0]
+      .mutable_location(0)
+      ->mutable_line_buffer_location()
+      ->set_allocation_size(10240);
+  auto& second = *places[1].mutable_location(0);
+  second.mutable_node_id()->set_id(0);
+  second.mutable_line_buffer_location()->set_line_buffer_id(1);
+  second.mutable_line_buffer_location()->set_fb_base_address(10240);
+  IpuDescription ipu;
+  ipu.lbp_desc.size_kbytes = 64;
+  const auto config = StripeConfigurationGenerator(ir, ipu, ir.pipeline_shape(),
+                                                   ir.pipeline_shape())
+                          .Generate(0);
+  ASSERT_TRUE(config.ok()) << config.status();
+  const auto& line_buffers = config->linebuffer_configurations;
+  EXPECT_EQ(line_buffers.at({0, 0}).fb_base_address, 0);
+  EXPECT_EQ(line_buffers.at({0, 1}).fb_base_address, 10368);
+}
+
 TEST(StripeConfigurationGeneratorTest, RefusesImagesThatDoNotFit) {
   PipelineIr ir = pipeline_ir::BlurringPipeline();
   const auto generate = [&ir](const PipelineShape& image,
                               const PipelineShape& stripe) {
-    const IpuDescription ipu;
+    IpuDescription ipu;
+    ipu.lbp_desc.size_kbytes = 10;
     return StripeConfigurationGenerator(ir, ipu, image, stripe)
         .Generate(0)
         .status();
