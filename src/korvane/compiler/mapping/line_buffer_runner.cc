@@ -27,7 +27,8 @@ int64_t LengthOfOverlap(const Range& a, const Range& b) {
 BufferRunner::BufferRunner(analysis::Dimension dimension,
                            const PipelineBuffer& buffer,
                            bool sliding_buffer_candidate)
-    : buffer_(buffer),
+    : dimension_(dimension),
+      buffer_(buffer),
       range_(LinesOf(buffer.image_region(), dimension)),
       write_position_(range_.start) {
   stats_.sliding_buffer_candidate = sliding_buffer_candidate;
@@ -188,6 +189,16 @@ void BufferRunner::DisableSlidingBuffer() {
           << buffer_.program_buffer_name() << ")";
   CHECK(stats_.sliding_buffer_candidate) << buffer_;
   stats_.sliding_buffer_disabled = true;
+}
+
+bool BufferRunner::HoldsWriter() const {
+  return IsSlidingBuffer() && dimension_ == analysis::Dimension::kRows &&
+         std::any_of(readers_.begin(), readers_.end(),
+                     [this](const auto& item) {
+                       const auto& [id, reader] = item;
+                       return !reader.is_writer &&
+                              reader.position <= range_.end && CanRead(id);
+                     });
 }
 
 std::ostream& operator<<(std::ostream& stream, const BufferRunner& runner) {

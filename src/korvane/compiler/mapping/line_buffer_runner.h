@@ -73,6 +73,10 @@ class BufferRunner {
     return stats_.sliding_buffer_candidate && !stats_.sliding_buffer_disabled;
   }
   void DisableSlidingBuffer();
+  // Whether readers still want what was written last. In a sliding buffer, that
+  // is only there as long as the writer is at these rows. Along them, the
+  // window has room for the distance between both.
+  bool HoldsWriter() const;
 
  private:
   friend std::ostream& operator<<(std::ostream& stream,
@@ -89,6 +93,7 @@ class BufferRunner {
   int32_t NextWriteEnd() const;
   int32_t MinReadPosition() const;
 
+  const analysis::Dimension dimension_;
   const PipelineBuffer& buffer_;
   const base::Range range_;  // The lines of its image.
   BufferStats stats_;

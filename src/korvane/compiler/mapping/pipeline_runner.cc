@@ -48,8 +48,16 @@ PipelineRunner::~PipelineRunner() = default;
 
 void PipelineRunner::AddAccesses(Dimension dimension, StageRunner* runner) {
   const PipelineStage& stage = *runner->stage();
-  for (const BufferAccessPair& access :
-       analysis::GetBufferAccessList(stage, dimension)) {
+  std::vector<BufferAccessPair> accesses =
+      analysis::GetBufferAccessList(stage, dimension);
+  if (dimension == Dimension::kRows) {
+    // It lets go of the rows that it has read when all is written.
+    std::stable_partition(accesses.begin(), accesses.end(),
+                          [](const BufferAccessPair& access) {
+                            return access.type != BUFFER_READ_END;
+                          });
+  }
+  for (const BufferAccessPair& access : accesses) {
     const auto found = buffers_.find(access.buffer);
     if (found == buffers_.end()) continue;
     BufferRunner* const buffer = found->second.get();
@@ -143,16 +151,18 @@ base::Graph<PipelineStage*> PipelineRunner::BuildDependencyGraph() const {
     const StageRunner& runner = *runners_.at(stage);
     if (runner.IsFinished()) continue;
     const StageRunner::Access& access = runner.next_access();
-    const PipelineBuffer& buffer = access.buffer->buffer();
     if (access.type == BUFFER_READ_START) {
-      graph.AddEdge(stage, buffer.GetUniqueWriter());
+      graph.AddEdge(stage, access.buffer->buffer().GetUniqueWriter());
       continue;
     }
-    CHECK_EQ(access.type, BUFFER_WRITE_START) << *stage;
-    for (PipelineStage* reader : buffer.readers()) {
+    CHECK_NE(access.type, BUFFER_WRITE_END) << *stage;
+    const BufferRunner& output = access.type == BUFFER_READ_END
+                                     ? *runner.FindUnreadOutput()
+                                     : *access.buffer;
+    for (PipelineStage* reader : output.buffer().readers()) {
       // Readers that wait for this write don't keep it from happening.
-      if (access.buffer->CanRead(buffer.ReaderIndex(reader)) ||
-          !runner.CanSlide(*access.buffer)) {
+      if (output.CanRead(output.buffer().ReaderIndex(reader)) ||
+          !runner.CanSlide(output)) {
         graph.AddEdge(stage, reader);
       }
     }

@@ -72,23 +72,28 @@ TEST(PipelineRunnerTest, GivesUpSlidingWhereAReaderMustWaitForAnother) {
   EXPECT_TRUE(runner.GetBufferStats(x).sliding_buffer_disabled);
 }
 
-// b waits for rows of __in that only come when a has read those before them. At
-// one speed, __in keeps the few rows between them.
-TEST(PipelineRunnerTest, GivesUpSlidingWhereStagesReadAnImageAtTwoSpeeds) {
-  for (const auto& [row, gives_up] :
-       {std::pair("y*2", true), std::pair("y+4", false)}) {
-    const TestPipeline pipeline = MakeImagePipeline(
-        SumStage("a", {{"__in"}}, "__x") +
-            "[b]\n!visa\ninput t0 <- __x[x][y][0];\ninput t1 <- __in[x][" +
-            row +
-            "][0];\nadd t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n"
-            "terminate;\n",
-        48, 128);
+// While a is at rows 48 to 63 of __x, b needs row 127 of __in: itself, or since
+// it waits for c.
+TEST(PipelineRunnerTest, KeepsRowsUntilSlidingOnesAreRead) {
+  const auto read_twice_as_fast = [](const std::string& begin,
+                                     const std::string& end) {
+    return "\n!visa\n" + begin + "input t1 <- __in[x][y*2][0];\n" + end +
+           "terminate;\n";
+  };
+  const std::string add = "add t0 <- t0, t1;\noutput __out[x][y][0] <- t0;\n";
+  for (const std::string& readers :
+       {"[b]" + read_twice_as_fast("input t0 <- __x[x][y][0];\n", add),
+        "[c]" + read_twice_as_fast("", "output __z[x][y][0] <- t1;\n") +
+            SumStage("b", {{"__x"}, {"__z"}}, "__out")}) {
+    const TestPipeline pipeline =
+        MakeImagePipeline(SumStage("a", {{"__in"}}, "__x") + readers, 48, 128);
     const PipelineBuffer& x = Buffer(pipeline, "__x");
     PipelineRunner runner(Dimension::kRows, *pipeline, {&x});
     runner.Run();
-    EXPECT_EQ(runner.GetBufferStats(x).sliding_buffer_disabled, gives_up)
-        << row;
+    EXPECT_FALSE(runner.GetBufferStats(x).sliding_buffer_disabled) << readers;
+    EXPECT_EQ(
+        runner.GetBufferStats(Buffer(pipeline, "__in")).min_required_lines, 80)
+        << readers;
   }
 }
 

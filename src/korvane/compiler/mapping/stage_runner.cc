@@ -58,6 +58,10 @@ bool StageRunner::TryAccess(const Access& access, WritePolicy policy) {
       buffer.StartRead(access.reader_id);
       return true;
     case BUFFER_READ_END:
+      while (BufferRunner* const output = FindUnreadOutput()) {
+        if (policy != WritePolicy::kAlways) return false;
+        output->DisableSlidingBuffer();
+      }
       buffer.FinishRead(access.reader_id);
       return true;
     case BUFFER_WRITE_START:
@@ -85,7 +89,7 @@ bool StageRunner::CanSlide(const BufferRunner& buffer) const {
     if (runner.IsFinished()) continue;
     const Access& access = runner.next_access();
     const PipelineBuffer& awaited = access.buffer->buffer();
-    if (awaited.GetUniqueWriter() != writer || !runner.CanGoOnWith(writer)) {
+    if (awaited.GetUniqueWriter() != writer) {
       VLOG(3) << "  Sliding buffer check failed for " << buffer.buffer().name()
               << ": Reader " << reader->name() << " waiting for "
               << awaited.name();
@@ -96,21 +100,12 @@ bool StageRunner::CanSlide(const BufferRunner& buffer) const {
   return true;
 }
 
-bool StageRunner::CanGoOnWith(const PipelineStage* writer) const {
-  return std::all_of(
-      accesses_.begin() + static_cast<std::ptrdiff_t>(position_),
-      accesses_.end(), [writer](const Access& access) {
-        const BufferRunner& image = *access.buffer;
-        if (access.type != BUFFER_READ_START ||
-            !image.buffer().HasReader(writer)) {
-          return true;
-        }
-        // At one speed, they stay equally far apart.
-        const StageCursor& other =
-            image.read_cursor(image.buffer().ReaderIndex(writer));
-        return access.cursor().BufferStep() == other.BufferStep() ||
-               image.CanRead(access.reader_id);
+BufferRunner* StageRunner::FindUnreadOutput() const {
+  const auto found = std::find_if(
+      accesses_.begin(), accesses_.end(), [](const Access& access) {
+        return access.type == BUFFER_WRITE_END && access.buffer->HoldsWriter();
       });
+  return found == accesses_.end() ? nullptr : found->buffer;
 }
 
 void StageRunner::Finish() {

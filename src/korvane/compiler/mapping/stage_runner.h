@@ -53,11 +53,10 @@ class StageRunner {
   // Whether all readers of the buffer, which this stage writes, only wait for
   // this stage. Then a sliding buffer may go on.
   bool CanSlide(const BufferRunner& buffer) const;
+  // A sliding buffer that keeps the stage at its rows. Null if there is none.
+  BufferRunner* FindUnreadOutput() const;
 
  private:
-  // Whether this iteration finds all that it still reads of images which the
-  // writer reads at another speed. More may only come when the writer is done.
-  bool CanGoOnWith(const PipelineStage* writer) const;
   bool TryAccess(const Access& access, WritePolicy policy);
   void GoToNextAccess();
   void Finish();
