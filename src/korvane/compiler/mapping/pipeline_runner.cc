@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <iterator>
 
 #include "base/check.h"
 #include "base/vlog.h"
@@ -22,19 +23,8 @@ PipelineRunner::PipelineRunner(
         buffer, std::make_unique<BufferRunner>(
                     dimension, *buffer, sliding_candidates.count(buffer) > 0));
   }
-  const auto find_runner =
-      [this](const PipelineStage& stage) -> const StageRunner& {
-    return *runners_.at(&stage);
-  };
   for (PipelineStage* stage : pipeline.topological_order()) {
-    if (!stage->HasImageInputBuffer() && !stage->HasImageOutputBuffer()) {
-      continue;
-    }
-    auto runner = std::make_unique<StageRunner>(
-        stage, LinesOf(stage->image_region(), dimension), find_runner);
-    AddAccesses(dimension, runner.get());
-    stages_.push_back(stage);
-    runners_.emplace(stage, std::move(runner));
+    AddStage(stage, dimension);
   }
   for (const auto& [buffer, runner] : buffers_) {
     CHECK(runner->HasWriter() || !runner->HasReaders())
@@ -46,10 +36,10 @@ PipelineRunner::PipelineRunner(
 
 PipelineRunner::~PipelineRunner() = default;
 
-void PipelineRunner::AddAccesses(Dimension dimension, StageRunner* runner) {
-  const PipelineStage& stage = *runner->stage();
+void PipelineRunner::AddStage(PipelineStage* stage, Dimension dimension) {
+  if (!stage->HasImageInputBuffer() && !stage->HasImageOutputBuffer()) return;
   std::vector<BufferAccessPair> accesses =
-      analysis::GetBufferAccessList(stage, dimension);
+      analysis::GetBufferAccessList(*stage, dimension);
   if (dimension == Dimension::kRows) {
     // It lets go of the rows that it has read when all is written.
     std::stable_partition(accesses.begin(), accesses.end(),
@@ -57,6 +47,30 @@ void PipelineRunner::AddAccesses(Dimension dimension, StageRunner* runner) {
                             return access.type != BUFFER_READ_END;
                           });
   }
+  const auto add_runner = [&](const std::vector<BufferAccessPair>& part) {
+    runners_.push_back(std::make_unique<StageRunner>(
+        stage, LinesOf(stage->image_region(), dimension),
+        [this](const PipelineStage& reader) -> const StageRunner& {
+          return *readers_.at(&reader);
+        }));
+    stages_.push_back(runners_.back().get());
+    AddAccesses(part, dimension, stages_.back());
+  };
+  if (!stage->IsInputDmaStage()) return add_runner(accesses);
+  // Each buffer has a channel, which waits for no other.
+  for (const PipelineBuffer* buffer : stage->output_buffers()) {
+    std::vector<BufferAccessPair> channel;
+    std::copy_if(accesses.begin(), accesses.end(), std::back_inserter(channel),
+                 [buffer](const BufferAccessPair& access) {
+                   return access.buffer == buffer;
+                 });
+    add_runner(channel);
+  }
+}
+
+void PipelineRunner::AddAccesses(const std::vector<BufferAccessPair>& accesses,
+                                 Dimension dimension, StageRunner* runner) {
+  const PipelineStage& stage = *runner->stage();
   for (const BufferAccessPair& access : accesses) {
     const auto found = buffers_.find(access.buffer);
     if (found == buffers_.end()) continue;
@@ -67,6 +81,7 @@ void PipelineRunner::AddAccesses(Dimension dimension, StageRunner* runner) {
         reader_id = access.buffer->ReaderIndex(&stage);
         buffer->AddReadCursor(MakeReadCursor(dimension, stage, *access.buffer),
                               reader_id);
+        readers_[&stage] = runner;
         break;
       case BUFFER_READ_END:
         reader_id = access.buffer->ReaderIndex(&stage);
@@ -74,6 +89,7 @@ void PipelineRunner::AddAccesses(Dimension dimension, StageRunner* runner) {
       case BUFFER_WRITE_START:
         buffer->SetWriteCursor(
             MakeWriteCursor(dimension, stage, *access.buffer));
+        writers_[access.buffer] = runner;
         break;
       case BUFFER_WRITE_END:
         break;
@@ -92,8 +108,8 @@ const BufferStats& PipelineRunner::GetBufferStats(
 // A transfer into the pipeline may stop once nobody needs it any more.
 bool PipelineRunner::IsFinished() const {
   return std::all_of(
-      stages_.begin(), stages_.end(), [this](const PipelineStage* stage) {
-        return stage->IsInputDmaStage() || runners_.at(stage)->IsFinished();
+      stages_.begin(), stages_.end(), [](const StageRunner* stage) {
+        return stage->stage()->IsInputDmaStage() || stage->IsFinished();
       });
 }
 
@@ -110,9 +126,8 @@ bool PipelineRunner::RunStages(const Stages& stages, WritePolicy policy) {
   VLOG(3) << "\nRunning pipeline: write policy "
           << static_cast<int32_t>(policy);
   bool has_advanced = false;
-  for (const PipelineStage* stage : stages) {
-    StageRunner& runner = *runners_.at(stage);
-    if (runner.IsFinished() || !runner.Run(policy)) continue;
+  for (StageRunner* stage : stages) {
+    if (stage->IsFinished() || !stage->Run(policy)) continue;
     has_advanced = true;
     if (policy != WritePolicy::kNormal) break;
   }
@@ -120,7 +135,7 @@ bool PipelineRunner::RunStages(const Stages& stages, WritePolicy policy) {
 }
 
 bool PipelineRunner::ForceWrites() {
-  const base::Graph<PipelineStage*> graph = BuildDependencyGraph();
+  const base::Graph<StageRunner*> graph = BuildDependencyGraph();
   VLOG(3) << "No stage advanced! " << graph.ToString();
   const auto circles = graph.StronglyConnectedComponents();
   for (const WritePolicy policy :
@@ -132,38 +147,37 @@ bool PipelineRunner::ForceWrites() {
   return false;
 }
 
-PipelineRunner::Stages PipelineRunner::InOrderOfNeed(Stages stages) const {
-  const auto missing_lines = [this](const PipelineStage* stage) -> int64_t {
-    const StageRunner::Access& access = runners_.at(stage)->next_access();
+PipelineRunner::Stages PipelineRunner::InOrderOfNeed(Stages stages) {
+  const auto missing_lines = [](const StageRunner* stage) -> int64_t {
+    const StageRunner::Access& access = stage->next_access();
     if (access.IsRead()) return 0;
     return std::max<int64_t>(0, access.buffer->MissingLines());
   };
   std::stable_sort(stages.begin(), stages.end(),
-                   [&](const PipelineStage* a, const PipelineStage* b) {
+                   [&](const StageRunner* a, const StageRunner* b) {
                      return missing_lines(a) < missing_lines(b);
                    });
   return stages;
 }
 
-base::Graph<PipelineStage*> PipelineRunner::BuildDependencyGraph() const {
-  base::Graph<PipelineStage*> graph(stages_);
-  for (PipelineStage* stage : stages_) {
-    const StageRunner& runner = *runners_.at(stage);
-    if (runner.IsFinished()) continue;
-    const StageRunner::Access& access = runner.next_access();
+base::Graph<StageRunner*> PipelineRunner::BuildDependencyGraph() const {
+  base::Graph<StageRunner*> graph(stages_);
+  for (StageRunner* stage : stages_) {
+    if (stage->IsFinished()) continue;
+    const StageRunner::Access& access = stage->next_access();
     if (access.type == BUFFER_READ_START) {
-      graph.AddEdge(stage, access.buffer->buffer().GetUniqueWriter());
+      graph.AddEdge(stage, writers_.at(&access.buffer->buffer()));
       continue;
     }
-    CHECK_NE(access.type, BUFFER_WRITE_END) << *stage;
+    CHECK_NE(access.type, BUFFER_WRITE_END) << *stage->stage();
     const BufferRunner& output = access.type == BUFFER_READ_END
-                                     ? *runner.FindUnreadOutput()
+                                     ? *stage->FindUnreadOutput()
                                      : *access.buffer;
     for (PipelineStage* reader : output.buffer().readers()) {
       // Readers that wait for this write don't keep it from happening.
       if (output.CanRead(output.buffer().ReaderIndex(reader)) ||
-          !runner.CanSlide(output)) {
-        graph.AddEdge(stage, reader);
+          !stage->CanSlide(output)) {
+        graph.AddEdge(stage, readers_.at(reader));
       }
     }
   }

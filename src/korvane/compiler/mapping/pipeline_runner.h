@@ -40,20 +40,24 @@ class PipelineRunner {
   const BufferStats& GetBufferStats(const PipelineBuffer& buffer) const;
 
  private:
-  using Stages = std::vector<PipelineStage*>;
+  using Stages = std::vector<StageRunner*>;
 
-  void AddAccesses(analysis::Dimension dimension, StageRunner* runner);
+  void AddStage(PipelineStage* stage, analysis::Dimension dimension);
+  void AddAccesses(const std::vector<analysis::BufferAccessPair>& accesses,
+                   analysis::Dimension dimension, StageRunner* runner);
   bool IsFinished() const;
   bool RunStages(const Stages& stages, WritePolicy policy);
   bool ForceWrites();
   // An edge leads from each stage to one that it waits for.
-  base::Graph<PipelineStage*> BuildDependencyGraph() const;
+  base::Graph<StageRunner*> BuildDependencyGraph() const;
   // Who can write with the fewest additional lines comes first.
-  Stages InOrderOfNeed(Stages stages) const;
+  static Stages InOrderOfNeed(Stages stages);
 
   std::map<const PipelineBuffer*, std::unique_ptr<BufferRunner>> buffers_;
-  std::map<const PipelineStage*, std::unique_ptr<StageRunner>> runners_;
-  Stages stages_;  // Those with runners, in topological order.
+  std::vector<std::unique_ptr<StageRunner>> runners_;
+  Stages stages_;  // The same, in topological order.
+  std::map<const PipelineStage*, StageRunner*> readers_;
+  std::map<const PipelineBuffer*, StageRunner*> writers_;
 };
 
 }  // namespace korvane::mapping

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <functional>
 #include <limits>
+#include <string>
 #include <vector>
 
 #include "korvane/base/range.h"
@@ -38,6 +39,7 @@ class StageRunner {
       : stage_(stage), lines_(lines), find_runner_(std::move(find_runner)) {}
 
   PipelineStage* stage() const { return stage_; }
+  const std::string& name() const { return stage_->name(); }
 
   // Its buffer must have the cursor.
   void AddAccess(const Access& access);
