@@ -19,6 +19,7 @@
 #include "korvane/compiler/mapping/pipeline_pruner.h"
 #include "korvane/compiler/mapping/pipeline_stage_merger.h"
 #include "korvane/compiler/mapping/pixel_conversion.h"
+#include "korvane/compiler/mapping/repeated_transfers.h"
 #include "korvane/compiler/mapping/spatial_load_balancer.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
@@ -139,6 +140,7 @@ util::Status RunPipelineTransforms(const IpuDescription& ipu,
 
 util::Status BalanceLoad(const IpuTarget& target,
                          const TranslatorOptions& options, Pipeline* pipeline) {
+  mapping::RepeatTransfersAfterSums(pipeline);
   if (!options.do_spatial_load_balancing && options.clone_pipeline < 1) {
     return util::OkStatus();
   }

@@ -97,16 +97,21 @@ bool IsGatherStage(const PipelineStage& stage) {
   return IsGatherCoordinateStage(stage) || IsGatherDataStage(stage);
 }
 
+bool IsReducingAccumulator(const PipelineBuffer& buffer) {
+  if (buffer.kind() != PipelineBuffer::ACCUMULATOR) return false;
+  const ProgramBuffer& sums =
+      buffer.GetWriterProgramBuffer(buffer.GetUniqueWriter());
+  return sums.x.divisor >= kStrongReduction &&
+         sums.y.divisor >= kStrongReduction;
+}
+
 bool HasReducingAccumulatorOutput(const PipelineStage& stage) {
-  if (stage.IsDmaStage()) return false;
-  return std::any_of(
-      stage.output_buffers().begin(), stage.output_buffers().end(),
-      [&stage](const PipelineBuffer* output) {
-        if (output->kind() != PipelineBuffer::ACCUMULATOR) return false;
-        const ProgramBuffer& buffer = output->GetWriterProgramBuffer(&stage);
-        return buffer.x.divisor >= kStrongReduction &&
-               buffer.y.divisor >= kStrongReduction;
-      });
+  return stage.IsComputeStage() &&
+         std::any_of(stage.output_buffers().begin(),
+                     stage.output_buffers().end(),
+                     [](const PipelineBuffer* output) {
+                       return IsReducingAccumulator(*output);
+                     });
 }
 
 bool HasPaddedSelfReadOutput(const PipelineStage& stage) {

@@ -31,6 +31,7 @@ bool IsGatherStage(const PipelineStage& stage);
 
 // Whether it adds up so much that 256 and more positions along each axis end in
 // one element.
+bool IsReducingAccumulator(const PipelineBuffer& buffer);
 bool HasReducingAccumulatorOutput(const PipelineStage& stage);
 
 // Whether it reads back an output, and also what lies around its image.
