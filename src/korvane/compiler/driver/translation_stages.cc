@@ -303,7 +303,7 @@ std::vector<TranslationStage> MakeStages() {
        {},
        "AccumulateSubsample"},
       {"find_io_buffers",
-       {Call<InferBounds>, Call<RemoveRedundantClamps>,
+       {Call<RemoveRedundantClamps>, Call<InferBounds>,
         Run<DeadCodeElimination>, DeclareBuffers,
         [](Translation& t) {
           AlignIoBufferStarts(t.program, t.processor, t.options);

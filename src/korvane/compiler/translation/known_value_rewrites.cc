@@ -82,6 +82,9 @@ void EliminateAlignmentChecks(Program* program) {
 }
 
 void RemoveRedundantClamps(Program* program) {
+  // Without those of what loops carry, which follow from the clamps.
+  program->inferred_values().ClearBounds();
+  RefineBounds(program);
   Instruction* next;
   for (Instruction* clamp = program->FirstInstruction(); clamp != nullptr;
        clamp = next) {

@@ -12,8 +12,8 @@ namespace korvane::translation {
 // in their place.
 void EliminateAlignmentChecks(Program* program);
 
-// Moves values past a min or max that never changes them. They must have
-// bounds.
+// Moves values past a min or max that never changes them. One that tells the
+// bounds of what a loop carries stays.
 void RemoveRedundantClamps(Program* program);
 
 // Lets the sheets of inputs start at places that suit line buffers. The program

@@ -5,7 +5,6 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/test_programs.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 
 namespace korvane::translation {
 namespace {
@@ -53,7 +52,6 @@ TEST(KnownValueRewritesTest, ClampsOfValuesInsideGo) {
        "max t1 <- t0, -10"}};
   for (const RewriteCase& c : kCases) {
     const auto program = ReadCode(c.code);
-    InferBounds(program.get());
     RemoveRedundantClamps(program.get());
     EXPECT_THAT(CodeOf(*program), HasSubstr(c.result)) << c.name;
   }

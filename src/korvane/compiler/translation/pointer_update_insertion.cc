@@ -296,11 +296,8 @@ class PointerUpdater {
     return CreateConstantOperand(OPERAND_CONSTANT_Zero);
   }
 
-  // Where a loop carries an offset, its pixels may seem to lie anywhere. What
-  // is further away would wrap around in front of the image's first position.
   static Operand* Materialize(const OffsetOperand& form, Instruction* before) {
-    return CreateAddressCalculation(
-        before, form.base, 1, std::max<int64_t>(form.offset, INT16_MIN / 2));
+    return CreateAddressCalculation(before, form.base, 1, form.offset);
   }
 
   // The first row that is still needed when this row of sheets is done. Where a
