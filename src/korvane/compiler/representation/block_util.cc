@@ -269,6 +269,13 @@ bool HasBlockBoundaryConsumer(const Operand* operand) {
   return HasConsumer(operand, IsBlockBoundary);
 }
 
+bool IsImportedBy(const Instruction* consumer, const Operand* operand) {
+  if (!IsBlockBoundary(consumer)) return false;
+  const std::vector<Operand*>& inputs = consumer->Inputs();
+  return std::find(inputs.begin() + GetBlockImportIndex(consumer), inputs.end(),
+                   operand) != inputs.end();
+}
+
 bool AreImportedTogether(const Operand* a, const Operand* b) {
   return HasConsumer(a, [b](const Instruction* i) {
     return IsBlockBoundary(i) && i->HasInput(b);

@@ -96,6 +96,9 @@ void RemoveBlock(Instruction* start);
 bool HasBlockStartConsumer(const Operand* operand);
 bool HasBlockEndConsumer(const Operand* operand);
 bool HasBlockBoundaryConsumer(const Operand* operand);
+// Whether it is a boundary that lets the value through, also if that is a limit
+// of its loop, too.
+bool IsImportedBy(const Instruction* consumer, const Operand* operand);
 // Whether a block takes in both. One cannot replace the other then: its loop
 // may change only one of them.
 bool AreImportedTogether(const Operand* a, const Operand* b);

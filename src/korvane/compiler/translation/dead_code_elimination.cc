@@ -38,12 +38,10 @@ bool CanRemoveLoop(const Instruction* loop) {
              loop->ReadConstantInput(kLoopLimit);
 }
 
-bool IsCarriedByBlocks(Operand* value) {
+bool IsCarriedByBlocks(const Operand* value) {
   return std::any_of(value->consumers().begin(), value->consumers().end(),
                      [value](const Instruction* consumer) {
-                       return IsBlockBoundary(consumer) &&
-                              FindInputIndex(consumer, value) >=
-                                  GetBlockImportIndex(consumer);
+                       return IsImportedBy(consumer, value);
                      });
 }
 

@@ -180,13 +180,6 @@ Bounds InferExactResult(Program* program, Instruction* instruction,
   return InferBoundsOf(program, exact->Output(0));
 }
 
-// Both ends of a block know what it takes in by the same name.
-bool IsImported(const Operand* value, const Instruction& reader) {
-  return IsBlockBoundary(&reader) &&
-         std::find(reader.Inputs().begin() + GetBlockImportIndex(&reader),
-                   reader.Inputs().end(), value) != reader.Inputs().end();
-}
-
 // Whoever can tell the difference keeps the old value.
 void AddSign(Instruction* instruction) {
   Operand* const value = instruction->Output(0);
@@ -208,7 +201,8 @@ void AddSign(Instruction* instruction) {
   twin->AddOutput(offset);
   instruction->program()->AttachInstruction(instruction, twin);
   ReplaceOperandIf(value, offset, [&](const Instruction* reader) {
-    return !IsImported(value, *reader) &&
+    // Both ends of a block know what it takes in by the same name.
+    return !IsImportedBy(reader, value) &&
            HidesSign(value, width, *reader, &seen);
   });
   // A loop that no longer ends at the old value may still compute with it.
