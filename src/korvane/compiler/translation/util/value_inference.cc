@@ -20,6 +20,7 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction.h"
+#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/program_editing.h"
@@ -74,6 +75,61 @@ bool KeepsItsStep(const Program* program, const Instruction& loop) {
   return SkipMovesBackward(end->Input(kLoopCounter)) ==
              loop.Output(kLoopCounter) &&
          (first == last || AreConstantsEqual(program, first, last));
+}
+
+// The numbers of which this is one: blocks hand on what came into them or what
+// they have made of it, moves and sel what they read. Others have none.
+std::vector<const Operand*> SourcesOf(const Operand& value) {
+  const Instruction* const producer = value.producer();
+  if (producer == nullptr) return {};
+  if (IsBlockBoundary(producer)) {
+    const int place = FindOutputIndex(producer, &value);
+    if (place < GetBlockExportIndex(producer)) return {};
+    const Instruction* const start =
+        producer->IsBlockStart() ? producer : GetBlockHandleSource(producer);
+    return {start->Input(place), GetBlockHandleTarget(start)->Input(place)};
+  }
+  if (!IsPlain(*producer)) return {};
+  if (IsMove(producer)) return {producer->Input(0)};
+  if (producer->Opcode() != OPCODE_sel) return {};
+  return {producer->Input(1), producer->Input(2)};
+}
+
+// Of a value that may come from a loop's next round: by its sources, where it
+// could else have all numbers of a register.
+Bounds BoundsOfSources(const Program& program, const Operand* value,
+                       bool follows_moves = true) {
+  constexpr double kUnknownRange = UINT16_MAX;
+  std::vector<const Operand*> open = {value};
+  std::unordered_set<const Operand*> seen;
+  std::optional<Bounds> all;
+  Bounds common_type;  // What all moves on the way can hold.
+  while (!open.empty()) {
+    const Operand* const next = open.back();
+    open.pop_back();
+    if (!seen.insert(next).second) continue;
+    const Instruction* const producer = next->producer();
+    if (producer != nullptr && WritesFloats(*producer)) return {};
+    const Bounds bounds =
+        next->IsConstant() && next->IsData()
+            ? Bounds(static_cast<double>(next->Read(program.ConstantContext())))
+            : program.inferred_values().GetBounds(next);
+    const std::vector<const Operand*> sources = SourcesOf(*next);
+    const bool is_move = !sources.empty() && !IsBlockBoundary(producer);
+    if (sources.empty() || bounds.Range() < kUnknownRange ||
+        (is_move && !follows_moves)) {
+      all = all.has_value() ? all->Union(bounds) : bounds;
+      continue;
+    }
+    if (is_move) {
+      common_type = common_type.Intersect(
+          Bounds::ForBitWidth(producer->width(), producer->is_signed()));
+    }
+    open.insert(open.end(), sources.begin(), sources.end());
+  }
+  if (all.has_value() && all->IsWithin(common_type)) return *all;
+  // A move has cut off bits: only what it leaves is known.
+  return follows_moves ? BoundsOfSources(program, value, false) : Bounds();
 }
 
 // The bounds of what one instruction computes.
@@ -235,22 +291,6 @@ class ResultBounds {
            KeepsItsStep(program_, instruction_);
   }
 
-  // The largest limit that the block may set for this loop's next round.
-  double LargestLimit(const Operand* limit) const {
-    const Instruction* const writer = limit->producer();
-    if (limit->IsConstant()) return ReadConstant(limit);
-    if (writer != nullptr && writer->Opcode() == OPCODE_mov) {
-      return LargestLimit(writer->Input(0));
-    }
-    if (writer != nullptr && writer->Opcode() == OPCODE_endif) {
-      const int place = FindOutputIndex(writer, limit);
-      return std::max(LargestLimit(writer->Input(place)),
-                      LargestLimit(GetBlockHandleSource(writer)->Input(place)));
-    }
-    return values_->HasBounds(limit) ? values_->GetBounds(limit).max
-                                     : type_.max;
-  }
-
   // The least number that the block may leave in this loop's counter. Only the
   // last few steps to it are followed, as each may have two sources.
   double LeastNumber(const Operand* number, int steps = 12) const {
@@ -303,7 +343,9 @@ class ResultBounds {
     const Instruction* const end = GetBlockHandleTarget(&instruction_);
     const Operand* const next_limit = end->Input(kLoopLimit);
     if (next_limit != instruction_.Input(kLoopLimit)) {
-      last = std::max(last, LargestLimit(next_limit) - 1);
+      last = std::max(
+          last,
+          std::min(BoundsOfSources(*program_, next_limit).max, type_.max) - 1);
     }
     if (step.min < 1 || std::isinf(last) || std::isinf(counter.min) ||
         LeastNumber(end->Input(kLoopCounter)) + step.min < counter.min) {
@@ -451,33 +493,6 @@ class ResultBounds {
   const Bounds type_;  // What its result can hold.
 };
 
-// What blocks hand on can be what came into them or what they have made of it.
-// Nothing if it can only be what others were that are seen.
-std::optional<Bounds> BoundsThroughBlocks(
-    const InferredValues& values, const Operand* value,
-    std::unordered_set<const Operand*>* seen) {
-  if (!seen->insert(value).second) return {};
-  const Instruction* const producer = value->producer();
-  if (producer != nullptr && WritesFloats(*producer)) return Bounds();
-  const Bounds bounds = values.GetBounds(value);
-  if (!std::isinf(bounds.Range()) || producer == nullptr ||
-      !IsBlockBoundary(producer)) {
-    return bounds;
-  }
-  const int place = FindOutputIndex(producer, value);
-  if (place < GetBlockExportIndex(producer)) return bounds;
-  const Instruction* const start =
-      producer->IsBlockStart() ? producer : GetBlockHandleSource(producer);
-  const Instruction* const end = GetBlockHandleTarget(start);
-  std::optional<Bounds> all;
-  for (const Instruction* boundary : {start, end}) {
-    const std::optional<Bounds> some =
-        BoundsThroughBlocks(values, boundary->Input(place), seen);
-    if (some.has_value()) all = all.has_value() ? all->Union(*some) : some;
-  }
-  return all;
-}
-
 // Of what loops carry, once all else has bounds.
 std::vector<std::pair<const Operand*, Bounds>> FindCarriedBounds(
     const Program& program) {
@@ -490,12 +505,8 @@ std::vector<std::pair<const Operand*, Bounds>> FindCarriedBounds(
          ++i) {
       const Operand* const value = loop->Output(i);
       if (!value->IsRegister()) continue;
-      std::unordered_set<const Operand*> seen;
-      const std::optional<Bounds> bounds =
-          BoundsThroughBlocks(program.inferred_values(), value, &seen);
-      if (bounds.has_value() && !std::isinf(bounds->Range())) {
-        carried.emplace_back(value, *bounds);
-      }
+      const Bounds bounds = BoundsOfSources(program, value);
+      if (!std::isinf(bounds.Range())) carried.emplace_back(value, bounds);
     }
   }
   return carried;
