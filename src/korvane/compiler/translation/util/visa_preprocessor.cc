@@ -81,7 +81,8 @@ void AddConversionWidths(Program* program) {
         instruction->Inputs().size() != 1) {
       continue;
     }
-    // What nobody computes has the conversion's own width and sign.
+    // What nobody computes has the conversion's own width, and parameters also
+    // its sign.
     int32_t width = 0;
     bool is_signed = false;
     Bounds unsigned_numbers(0, 0);
@@ -89,8 +90,9 @@ void AddConversionWidths(Program* program) {
       const Instruction& source =
           origin->producer() != nullptr ? *origin->producer() : *instruction;
       width = std::max(width, source.width());
-      is_signed |= source.is_signed();
-      if (!source.is_signed() || origin->IsConstant()) {
+      const bool has_sign = source.is_signed() || origin->IsPosition();
+      is_signed |= has_sign || origin->IsConstant();
+      if (!has_sign || origin->IsConstant()) {
         unsigned_numbers =
             unsigned_numbers.Union(InferBoundsOf(program, origin));
       }

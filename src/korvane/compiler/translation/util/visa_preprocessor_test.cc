@@ -73,6 +73,9 @@ TEST(VisaPreprocessorTest, ConversionsNameTheWidthOfTheirInput) {
        "i2f t4 <- t3;",
        "i2f.s t4 <- t3, 16;"},
       {"add.s t0 <- x, 1; i2f.s t1 <- 40000;", "i2f.s t1 <- 40000, 32;"},
+      // These need no instruction to have a sign.
+      {"add.s t0 <- x, 1; i2f t1 <- -32;", "i2f.s t1 <- -32, 16;"},
+      {"add.s t0 <- x, 1; i2f t1 <- x;", "i2f.s t1 <- x, 16;"},
       {"add.s t0 <- x, 1; i2f t1 <- t0, 8;", "i2f t1 <- t0, 8;"}};
   for (const ConversionCase& c : kCases) {
     const auto program = ReadCode(c.code);
