@@ -678,9 +678,12 @@ void InferAlignment(Program* program, const Instruction& instruction) {
       instruction.HasModifier(INSTRUCTION_MODIFIER_sat)) {
     result = Alignment();
   }
-  // They are still multiples of powers of two.
-  if (!result.IsConstant() && MayWrap(instruction, values)) {
-    result = Alignment(result.factor & -result.factor, result.offset);
+  // They are still multiples of powers of two, up to what the register holds.
+  const int64_t end = int64_t{1} << instruction.width();
+  if (!result.IsConstant() &&
+      (result.factor > end || MayWrap(instruction, values))) {
+    result =
+        Alignment(std::min(result.factor & -result.factor, end), result.offset);
   }
   if (ShowsDebugOutput()) {
     std::cout << "Alignment for " << instruction << " : " << result << "\n";
