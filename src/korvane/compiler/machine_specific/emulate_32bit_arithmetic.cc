@@ -172,10 +172,8 @@ bool Emulate32bitArithmetic::NeedsEmulation() const {
 util::Status Emulate32bitArithmetic::TryTranslate() {
   SplitParameters();
   CarryHalvesThroughBlocks(
-      program_, {INSTRUCTION_MODIFIER_b32},
-      [values = FindValuesWithHalves(*program_)](const Operand* value) {
-        return values.count(value) > 0;
-      });
+      program_, [values = FindValuesWithHalves(*program_)](
+                    const Operand* value) { return values.count(value) > 0; });
   VisitInstructions([this](Instruction* i) {
     if (status_.ok()) Rewrite(i);
   });

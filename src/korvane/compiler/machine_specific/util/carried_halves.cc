@@ -4,20 +4,18 @@
 
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/translation/util/emitter.h"
 
 namespace korvane::translation {
 namespace {
 
 // In place of a value and its name behind the boundary.
-void CarryHalves(Instruction* boundary, Operand* input, Operand* output,
-                 const InstructionModifiers& modifiers) {
+void CarryHalves(Instruction* boundary, Operand* input, Operand* output) {
   const auto null = [] { return CreateConstantOperand(OPERAND_CONSTANT_Null); };
   Operand* inputs[2];
   if (input->IsRegister()) {
     Instruction* const unpack =
-        Emitter(boundary, WithWidth(modifiers, 16))
+        Emitter(boundary, InstructionModifiers::Unsigned16())
             .EmitInto(CreateOperandLike(input), OPCODE_unpack, {input});
     unpack->AddOutput(CreateOperandLike(input));
     std::copy_n(unpack->Outputs().begin(), 2, inputs);
@@ -33,7 +31,7 @@ void CarryHalves(Instruction* boundary, Operand* input, Operand* output,
   // Nothing may come behind a value that nobody reads.
   if (output->IsRegister() && !output->consumers().empty()) {
     Instruction* const behind = boundary->program()->NextInstruction(boundary);
-    Emitter(behind, modifiers)
+    Emitter(behind, {INSTRUCTION_MODIFIER_b32})
         .EmitInto(output, OPCODE_pack, {outputs[0], outputs[1]});
   }
   for (int i = 0; i < 2; ++i) {
@@ -44,7 +42,7 @@ void CarryHalves(Instruction* boundary, Operand* input, Operand* output,
 }  // namespace
 
 void CarryHalvesThroughBlocks(
-    Program* program, const InstructionModifiers& modifiers,
+    Program* program,
     absl::FunctionRef<bool(const Operand* value)> has_halves) {
   for (Instruction* start : program->instructions()) {
     if (!start->IsBlockStart()) continue;
@@ -61,7 +59,7 @@ void CarryHalvesThroughBlocks(
       for (Instruction* boundary : {start, end}) {
         Operand* const input = boundary->RemoveInputAt(i);
         Operand* const output = boundary->RemoveOutputAt(i);
-        if (is_renamed) CarryHalves(boundary, input, output, modifiers);
+        if (is_renamed) CarryHalves(boundary, input, output);
         input->DeleteIfUnused();
         output->DeleteIfUnused();
       }

@@ -7,8 +7,8 @@
 
 namespace korvane::translation {
 
-// For passes that make two registers of a value: lets such values cross the
-// ends of blocks in halves.
+// Lets values of 32 bits that become two registers cross the ends of blocks in
+// halves.
 //
 //   endif null, null, t3 <- handle0, null, t2;
 //
@@ -18,12 +18,10 @@ namespace korvane::translation {
 //   endif null, null, t6, t7 <- handle0, null, t4, t5;
 //   pack t3 <- t6, t7;
 //
-// The pack gets the modifiers, and so does the unpack, with 16 bits. Values
-// that keep their name inside a block are not imported any more: import their
-// halves instead.
+// Values that keep their name inside a block are not imported any more: import
+// their halves instead.
 void CarryHalvesThroughBlocks(
-    Program* program, const InstructionModifiers& modifiers,
-    absl::FunctionRef<bool(const Operand* value)> has_halves);
+    Program* program, absl::FunctionRef<bool(const Operand* value)> has_halves);
 
 }  // namespace korvane::translation
 
