@@ -22,6 +22,7 @@
 #include "korvane/compiler/mapping/gather_stage_extractor.h"
 #include "korvane/compiler/mapping/mapper_selection.h"
 #include "korvane/compiler/mapping/pipeline_pruner.h"
+#include "korvane/compiler/mapping/repeated_transfers.h"
 #include "korvane/compiler/representation/inferred_values.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
@@ -259,6 +260,7 @@ util::Status PostProcessPipeline(const IpuDescription& ipu,
 util::Status BalanceAndPrunePipeline(const TranslatorOptions& options,
                                      const mapping::IpuTarget& target,
                                      Pipeline* pipeline) {
+  mapping::RepeatTransfersAfterSums(pipeline);
   RETURN_IF_ERROR(BalanceLoad(target, options, pipeline));
   if (options.prune_pipeline) mapping::PrunePipeline(pipeline);
   RETURN_IF_ERROR(mapping::CheckReaders(*pipeline));

@@ -140,7 +140,6 @@ util::Status RunPipelineTransforms(const IpuDescription& ipu,
 
 util::Status BalanceLoad(const IpuTarget& target,
                          const TranslatorOptions& options, Pipeline* pipeline) {
-  mapping::RepeatTransfersAfterSums(pipeline);
   if (!options.do_spatial_load_balancing && options.clone_pipeline < 1) {
     return util::OkStatus();
   }
@@ -176,6 +175,7 @@ util::Status ConnectParameterBuffers(const TranslatorOptions& options,
 util::Status PostProcessAndMapPipeline(const IpuDescription& ipu,
                                        const TranslatorOptions& options,
                                        IpuTarget* target, Pipeline* pipeline) {
+  mapping::RepeatTransfersAfterSums(pipeline);
   RETURN_IF_ERROR(BalanceLoad(*target, options, pipeline));
   RETURN_IF_ERROR(ConnectParameterBuffers(options, pipeline));
   RETURN_IF_ERROR(CalculateImageRegions(options, pipeline));
