@@ -7,12 +7,17 @@
 namespace wireless_android_camera {
 namespace kalmet {
 
-// Watches how long a frame takes. A disabled one always has time.
+// Watches how long a frame takes, without its pauses. A disabled one always has
+// time.
 class BudgetTimer {
  public:
   explicit BudgetTimer(bool enabled) : enabled_(enabled) {}
 
   void Restart() { start_ = Clock::now(); }
+
+  // Once each, in this order, after a restart.
+  void Pause() { pause_ = Clock::now(); }
+  void Resume() { start_ += Clock::now() - pause_; }
 
   // Logs a warning if the time since the restart has reached the budget.
   bool IsOver(int64_t budget_ms) const;
@@ -22,6 +27,7 @@ class BudgetTimer {
 
   const bool enabled_;
   Clock::time_point start_ = Clock::now();
+  Clock::time_point pause_;
 };
 
 }  // namespace kalmet

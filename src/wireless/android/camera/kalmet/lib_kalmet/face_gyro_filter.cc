@@ -146,6 +146,8 @@ void FaceGyroFilter::ExtractFaceInfo(const FaceFollower::Luma& luma,
   current_ = {};
   current_.followed = face_follower_.Follow(luma, detected, complete,
                                             !gyro_only_, budget_timer_);
+  // The host may do other things before it wants the mesh.
+  budget_timer_.Pause();
 }
 
 HomographyTransform FaceGyroFilter::MakeIntrinsics(float focal_ratio) const {
@@ -155,6 +157,7 @@ HomographyTransform FaceGyroFilter::MakeIntrinsics(float focal_ratio) const {
 
 bool FaceGyroFilter::FilterGyro(const eis::FrameMetadata& frame,
                                 const eis::GyroQueue& gyro_queue) {
+  budget_timer_.Resume();
   current_.zoom_ratio = frame.zoom_ratio;
   const int64_t middle_ns =
       frame.gyro_timestamp_ns + frame.readout_duration_ns / 2;

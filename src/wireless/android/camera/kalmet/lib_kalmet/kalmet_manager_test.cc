@@ -11,6 +11,7 @@
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
+#include "platform/android_log.h"
 
 namespace wireless_android_camera {
 namespace kalmet {
@@ -420,9 +421,13 @@ TEST_F(BudgetTest, RepeatsTheLastResultWhenAFrameTakesTooLong) {
   Turn({0, 1, 0}, Frame(9).gyro_timestamp_ns + kReadoutNs);
   const KalmetResult first = Process(Frame(0));
   const base::LogCapture log;
-  Process(Frame(1), kExtract);
-  std::this_thread::sleep_for(std::chrono::milliseconds(210));
-  const KalmetResult late = Process(Frame(1), kFilter);
+  // The log is slow, and two kinds of faces at once are worth a line.
+  platform::SetAndroidLogSink([](int, const char*, const char*) {
+    platform::SetAndroidLogSink(nullptr);
+    std::this_thread::sleep_for(std::chrono::milliseconds(210));
+  });
+  const FaceInfo face = Face({0.5f, 0.5f});
+  const KalmetResult late = Process(Frame(1), kBoth, face, face);
   EXPECT_NEAR(SourceX(late, 0), SourceX(first, 0), 0.1f);
   // It tells all the same how the phone turned.
   EXPECT_NEAR(
@@ -431,6 +436,14 @@ TEST_F(BudgetTest, RepeatsTheLastResultWhenAFrameTakesTooLong) {
   EXPECT_THAT(log.Warnings(),
               Contains("Face tracking and landmark detection took too long. "
                        "Returning the previous stabilization result."));
+}
+
+// Until it knows how the phone turned, the host may wait for the next frame.
+TEST_F(BudgetTest, DoesNotCountTheTimeBetweenTwoCalls) {
+  Turn({0, 1, 0}, Frame(0).gyro_timestamp_ns + kReadoutNs);
+  Process(Frame(0), kExtract);
+  std::this_thread::sleep_for(std::chrono::milliseconds(210));
+  EXPECT_NEAR(SourceX(Process(Frame(0), kFilter), 0), -526, 5);
 }
 
 TEST_F(KalmetManagerTest, TakesGyroSamplesWhileItWorks) {

@@ -79,10 +79,8 @@ FrameWarp StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
   }
 
   const FilterMode mode = ToFilterMode(properties_.process);
-  if (mode == FilterMode::kExtractFaceInfo ||
-      mode == FilterMode::kExtractAndFilter) {
-    start_time_ = steady_clock::now();
-  }
+  if (mode != FilterMode::kFilteringAfterFaceInfoExtracted) runtime_ = {};
+  const steady_clock::time_point start = steady_clock::now();
   stabilizer_->SetFaceCrop(
       {face_crop.x, face_crop.y, face_crop.width, face_crop.height});
   kalmet::KalmetResult result;
@@ -92,6 +90,7 @@ FrameWarp StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
 
   *faces = std::move(result.faces);
   FrameWarp warp;
+  runtime_ += steady_clock::now() - start;
   result.mesh.ScaleAroundCenter(crop_scale);
   VertexGridToGridTransform(result.mesh, &warp.mesh);
   warp.compensation = result.compensation;
@@ -111,11 +110,8 @@ bool StabilizationStep::CanStabilize(int64_t frame_id,
 }
 
 void StabilizationStep::CheckRuntime() {
-  if (!start_time_) return;
-  const auto runtime = steady_clock::now() - *start_time_;
-  start_time_.reset();
   if (!budget_.Add(
-          std::chrono::duration_cast<std::chrono::microseconds>(runtime)
+          std::chrono::duration_cast<std::chrono::microseconds>(runtime_)
               .count())) {
     return;
   }

@@ -6,7 +6,6 @@
 #include <chrono>
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <utility>
 
 #include "wireless/android/camera/common/vector.h"
@@ -67,8 +66,8 @@ class StabilizationStep {
   // The same, for the thread that brings samples.
   std::atomic<FaceStabilizer*> gyro_receiver_{nullptr};
 
-  // Of the call that looked for faces; the call that filters ends the interval.
-  std::optional<std::chrono::steady_clock::time_point> start_time_;
+  // Of the frame so far, without the time between its calls.
+  std::chrono::steady_clock::duration runtime_ = {};
   int64_t num_meshes_ = 0;
   RuntimeBudget budget_;
   // Those of the last frames, of which so many followed each other.

@@ -289,6 +289,21 @@ TEST_F(StabilizationStepTest, GivesUpWhenFramesComeIrregularly) {
   EXPECT_NEAR(Mesh(11)[16], 0, 0.01f);
 }
 
+TEST_F(StabilizationStepTest, DoesNotCountTheTimeBetweenTwoCalls) {
+  host_.SetFrameSize(640, 360);
+  host_.SetProperty("persist.camera.warping.fusemode", 1u);
+  const base::LogCapture log;
+  for (int64_t id = 0; id < 60; ++id) {
+    SendMetadata(id, id * 33333333);
+    host_.SetProperty("persist.camera.warping.process", 0u);
+    host_.Process(id);
+    if (id == 30) absl::SleepFor(absl::Milliseconds(60 * 26));
+    host_.SetProperty("persist.camera.warping.process", 1u);
+    host_.Process(id);
+  }
+  EXPECT_THAT(log.Errors(), IsEmpty());
+}
+
 struct SlowVideoCase {
   const char* name;
   int frames_before;  // The first slow one.
