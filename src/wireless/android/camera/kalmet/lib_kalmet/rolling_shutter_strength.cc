@@ -131,8 +131,9 @@ void RollingShutterStrength::Apply(const Frame& frame,
       gyro_rotating_probabilities_.pop_back();
     }
   }
-  strength_ =
-      frame.landmarks.empty() ? 0 : ComputeStrength(frame, *row_rotations);
+  // Faces get lost for a moment, which must not shake the picture.
+  strength_ = frame.landmarks.empty() ? FallTo(0, options_.rs_release())
+                                      : ComputeStrength(frame, *row_rotations);
   for (Quaternion& rotation : *row_rotations) {
     rotation = eis::Slerp(rotation, frame.middle_rotation, strength_);
   }
@@ -182,6 +183,10 @@ float RollingShutterStrength::ComputeStrength(
       }
     }
   }
+  return FallTo(strength, release);
+}
+
+float RollingShutterStrength::FallTo(float strength, float release) const {
   if (strength < strength_) strength = Mix(strength, strength_, release);
   return strength < options_.rs_min_strength() ? 0 : strength;
 }

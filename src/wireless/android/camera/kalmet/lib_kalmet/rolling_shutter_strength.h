@@ -43,6 +43,8 @@ class RollingShutterStrength {
  private:
   float ComputeStrength(const Frame& frame,
                         const std::vector<eis::Quaternion>& row_rotations);
+  // Keeps a part of the last strength, unless that was lower.
+  float FallTo(float strength, float release) const;
 
   const KalmetOptimizationOptions options_;
   float strength_ = 0;

@@ -77,9 +77,14 @@ TEST_F(RollingShutterStrengthTest, FallsSlowlyAndToZeroInTheEnd) {
   EXPECT_NEAR(Turn(kY, 0, kUprightFace, 0, 0), 0.25f, 1e-3f);
   for (int frame = 0; frame < 10; ++frame) Turn(kY, 0, kUprightFace, 0, 0);
   EXPECT_EQ(strength_.strength(), 0);
-  // Without the face, at once.
+}
+
+TEST_F(RollingShutterStrengthTest, HardlyChangesWhenAFaceIsLostForAMoment) {
   EXPECT_EQ(Turn(kY, 0.1f, kUprightFace, 1, 0), 1);
-  EXPECT_EQ(Turn(kY, 0.1f, {}, 1, 0), 0);
+  EXPECT_NEAR(Turn(kY, 0.1f, {}, 1, 0), 0.95f, 1e-3f);
+  EXPECT_EQ(Turn(kY, 0.1f, kUprightFace, 1, 0), 1);
+  for (int frame = 0; frame < 110; ++frame) Turn(kY, 0.1f, {}, 1, 0);
+  EXPECT_EQ(strength_.strength(), 0);
 }
 
 TEST_F(RollingShutterStrengthTest, CorrectsWhatHardlyChangesTheFace) {
