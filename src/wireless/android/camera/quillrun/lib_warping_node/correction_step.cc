@@ -131,6 +131,11 @@ bool IsPlausible(float coordinate) {
 
 }  // namespace
 
+void CorrectionStep::BeginAnew() {
+  faces_.Clear();
+  faces_frame_size_ = {};
+}
+
 std::vector<float> CorrectionStep::Run(int64_t frame_id, float crop_scale) {
   const auto& array = ReadOrZero(metadata_.active_sensor_array_size, frame_id);
   const auto& crop = ReadOrZero(metadata_.sensor_crop_info, frame_id);

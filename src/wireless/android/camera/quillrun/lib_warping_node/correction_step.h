@@ -31,6 +31,9 @@ class CorrectionStep {
     return preview_manager_ != nullptr && preview_manager_->HasLens();
   }
 
+  // The next frame need not show the last faces.
+  void BeginAnew();
+
   // Makes the frame's mesh. The picture becomes `crop_scale` times as large.
   std::vector<float> Run(int64_t frame_id, float crop_scale);
 

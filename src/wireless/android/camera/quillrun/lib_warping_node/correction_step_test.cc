@@ -186,6 +186,17 @@ TEST_F(CorrectionStepTest, GivesFacesBackTheirShape) {
   ExpectPoint(2, 25, 11, 17340.8f, -1992.4f, kPixel);
 }
 
+TEST_F(CorrectionStepTest, ForgetsFacesWhileAnotherCameraFilms) {
+  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
+  SendLens(0, std::vector<float>(12));
+  for (const int64_t id : {0, 1, 2}) SendMetadata(id, 0);
+  SendFace(0);
+  host_.Send<int64_t>("camera_id", 1, {1});
+  for (const int64_t id : {0, 1, 2}) host_.Process(id);
+  ExpectPoint(0, 25, 11, 17340.8f, -1992.4f, 16);
+  ExpectPoint(2, 25, 11, 18432, -2048);
+}
+
 TEST_F(CorrectionStepTest, MakesNewMeshesOnlyForFacesThatMove) {
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   SendLens(0, std::vector<float>(12));

@@ -9,6 +9,7 @@
 #include <random>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "base/log_capture.h"
@@ -296,13 +297,17 @@ TEST_F(SelfieVideoTest, FollowsATurnOfThePhoneSlowly) {
 TEST_F(SelfieVideoTest, BeginsInTheMiddleWhenItIsSteadiedAgain) {
   const auto turn = [](int64_t) { return 0.2f; };
   int64_t id = kFirstFrame;
-  while (id < kFirstFrame + 30) Mesh(id++, turn);
-  EXPECT_GT(std::abs(Mesh(id++, turn)[kMiddle]), 300);
-  SendGyro(id, 7, turn);
-  SendExposure(id);
-  host_.Send<int64_t>("video_stabilization_mode", id, {0});
-  EXPECT_NEAR(Process(id++)[kMiddle], 0, 1);
-  EXPECT_NEAR(Mesh(id, turn)[kMiddle], 0, 20);
+  const std::pair<const char*, int64_t> interruptions[] = {
+      {"video_stabilization_mode", 0}, {"camera_id", 0}, {"camera_id", 2}};
+  for (const auto& [tag, value] : interruptions) {
+    for (int i = 0; i < 30; ++i) Mesh(id++, turn);
+    EXPECT_GT(std::abs(Mesh(id++, turn)[kMiddle]), 300);
+    SendGyro(id, 7, turn);
+    SendExposure(id);
+    host_.Send<int64_t>(tag, id, {value});
+    EXPECT_NEAR(Process(id++)[kMiddle], 0, 1);
+    EXPECT_NEAR(Mesh(id++, turn)[kMiddle], 0, 20) << tag << " " << value;
+  }
 }
 
 TEST_F(SelfieVideoTest, TakesSamplesFromAnotherThread) {
