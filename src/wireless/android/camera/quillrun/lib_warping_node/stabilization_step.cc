@@ -90,11 +90,11 @@ FrameWarp StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
   kalmet::KalmetResult result;
   stabilizer_->Process(Luma(frames.Read(frame_id)), params, external_faces,
                        mode, &result);
+  runtime_ += steady_clock::now() - start;
   if (!MakesMesh(mode)) return {};
 
   *faces = std::move(result.faces);
   FrameWarp warp;
-  runtime_ += steady_clock::now() - start;
   result.mesh.ScaleAroundCenter(crop_scale);
   VertexGridToGridTransform(result.mesh, &warp.mesh);
   warp.compensation = result.compensation;
@@ -106,11 +106,8 @@ FrameWarp StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
 
 bool StabilizationStep::CanStabilize(int64_t frame_id,
                                      const eis::FrameMetadata& params) const {
-  const uint32_t* const mode =
-      metadata_.video_stabilization_mode.Read(frame_id);
-  const bool wanted = mode == nullptr || *mode != 0;
-  return wanted && !irregular_frame_rate_ && params.focal_ratio > 0 &&
-         std::isfinite(params.focal_ratio);
+  return metadata_.IsStabilizationOn(frame_id) && !irregular_frame_rate_ &&
+         params.focal_ratio > 0 && std::isfinite(params.focal_ratio);
 }
 
 void StabilizationStep::CheckRuntime() {

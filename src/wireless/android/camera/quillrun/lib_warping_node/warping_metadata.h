@@ -70,6 +70,12 @@ struct WarpingMetadata : GyroMetadata {
   // Repeats for this frame what the host told of the camera with an earlier one
   // and that still holds.
   void KeepForFrame(int64_t frame_id);
+
+  // Stabilisation is on unless the host says otherwise.
+  bool IsStabilizationOn(int64_t frame_id) const {
+    const uint32_t* const mode = video_stabilization_mode.Read(frame_id);
+    return mode == nullptr || *mode != 0;
+  }
 };
 
 // What the host gets for a frame: the values of "realtime_grid_transform", or

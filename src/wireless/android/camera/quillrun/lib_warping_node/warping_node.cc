@@ -262,10 +262,7 @@ void WarpingNode::ReportMissingForWideAngle(int64_t frame_id) {
 void WarpingNode::UpdateCropRegion(int64_t frame_id,
                                    const std::array<float, 9>& compensation) {
   const auto* const seen = metadata_.host_crop_region.Read(frame_id);
-  if (ReadOrZero(metadata_.video_stabilization_mode, frame_id) == 0 ||
-      seen == nullptr) {
-    return;
-  }
+  if (!metadata_.IsStabilizationOn(frame_id) || seen == nullptr) return;
   const auto& array = ReadOrZero(metadata_.active_sensor_array_size, frame_id);
   auto& region = metadata_.scaler_crop_region[frame_id];
   // An earlier call for this frame may have left its result there.

@@ -169,23 +169,28 @@ TEST(WarpingNodeTest, IgnoresMarginsThatLeaveNothing) {
 TEST(WarpingNodeTest, SaysWhatPartOfTheSensorIsLeft) {
   TestHost host{std::make_unique<WarpingNode>()};
   host.BindGreyFrame(0, 4000, 3000);
-  for (const int64_t id : {0, 1}) {
-    host.Send<int64_t>("video_stabilization_mode", id, {id});
+  host.Send<int64_t>("camera_id", 0, {2});
+  const std::vector<int64_t> modes[] = {{}, {0}, {1}};
+  for (const int64_t id : {0, 1, 2}) {
+    if (!modes[id].empty()) {
+      host.Send<int64_t>("video_stabilization_mode", id, modes[id]);
+    }
     host.Send<int64_t>("active_sensor_array_size", id, {4000, 3000});
     host.Send<int64_t>("scaler_crop_region", id, {0, 0, 4000, 3000});
     host.Process(id);
   }
   EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 0),
+              ElementsAre(300, 225, 3400, 2550));
+  EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 1),
               ElementsAre(0, 0, 4000, 3000));
   // A frame may take two calls.
   for (int call = 0; call < 2; ++call) {
-    EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 1),
+    EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 2),
                 ElementsAre(300, 225, 3400, 2550));
-    host.Process(1);
+    host.Process(2);
   }
-  host.Send<int64_t>("video_stabilization_mode", 2, {1});
-  host.Process(2);
-  EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 2), IsEmpty());
+  host.Process(3);
+  EXPECT_THAT(host.Get<int64_t>("scaler_crop_region", 3), IsEmpty());
 }
 
 // With the real engine.
