@@ -165,6 +165,26 @@ TEST_F(EisNodeTest, RepeatsTheLastGridWithoutMetadata) {
   EXPECT_EQ(Grid(9), grid);  // The host left frames out, too.
 }
 
+TEST_F(EisNodeTest, RepeatsTheMatrixTogetherWithTheGrid) {
+  host_.SetFrameSize(1920, 1080);
+  for (int id = 20; id < 45; ++id) SendGyro(id, id % 8 < 4 ? 0.2f : -0.2f);
+  constexpr int kLast = 29;
+  for (int id = 20; id <= kLast; ++id) {
+    SendFrame(id);
+    Grid(id);
+  }
+  const auto matrix = [this](int64_t frame_id) {
+    return host_.Get<float>("eis_compensation_transform", frame_id);
+  };
+  const std::vector<float> last = matrix(kLast);
+  ASSERT_EQ(last.size(), 9u);
+  EXPECT_GT(std::abs(last[2]), 0.005f);
+  for (int id = kLast + 1; id < kLast + 3; ++id) {
+    Grid(id);  // Without metadata.
+    EXPECT_EQ(matrix(id), last) << id;
+  }
+}
+
 // How far the first row is from the last, because the camera turned meanwhile.
 float Skew(const std::vector<float>& grid) {
   constexpr int kMiddle = kGridTransformCols / 2;
