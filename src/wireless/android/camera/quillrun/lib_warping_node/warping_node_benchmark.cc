@@ -20,7 +20,8 @@ void BM_ProcessFrameOfCamera0(benchmark::State& state) {
 }
 BENCHMARK(BM_ProcessFrameOfCamera0);
 
-// All that a host with gyro and face detection sends.
+// All that a host with gyro and face detection sends. Metadata of frames that
+// are far from the last processed one would only wait.
 void BM_TakeMetadataOfOneFrame(benchmark::State& state) {
   TestHost host{std::make_unique<WarpingNode>()};
   const std::vector<float> floats(40);
@@ -45,7 +46,7 @@ void BM_TakeMetadataOfOneFrame(benchmark::State& state) {
           "face_landmarks_xy", "face_landmarks_z", "face_3d_pose"}) {
       host.Send<float>(tag, frame_id, floats);
     }
-    ++frame_id;
+    host.Process(frame_id++);
   }
 }
 BENCHMARK(BM_TakeMetadataOfOneFrame);
