@@ -16,7 +16,8 @@ constexpr int64_t kMaxRate = 30;  // Frames per second, like all rates here.
 constexpr int64_t kLowRateSlack = 5;
 constexpr int kMaxLowRates = 2;
 constexpr int64_t kMaxRateChange = 4;
-constexpr int kMaxRateJumps = 3;
+// Where a frame is lost, the rate jumps down and up again.
+constexpr int kMaxRateJumps = 2 * kMaxLowRates;
 
 constexpr int32_t kBudgetWindow = 60;
 constexpr int64_t kBudgetUs = 25000;

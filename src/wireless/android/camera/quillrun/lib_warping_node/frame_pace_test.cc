@@ -157,6 +157,22 @@ TEST(FrameRateTimestampsTest, MayBeSwapped) {
   }
 }
 
+TEST(FrameRateTimestampsTest, MayLackTwoFrames) {
+  for (const int fps : {24, 30, 60}) {
+    for (size_t first = 1; first < kFrameRateWindow; ++first) {
+      for (size_t second = first; second <= kFrameRateWindow; ++second) {
+        auto frames = Frames(fps, fps, 10 * kMillisecond);
+        for (size_t i = 0; i < frames.size(); ++i) {
+          const int num_lost = (i >= first) + (i >= second);
+          frames[i].start_ns += num_lost * (1000000000 / fps);
+        }
+        EXPECT_FALSE(IsFrameRateIrregular(frames))
+            << fps << " " << first << " " << second;
+      }
+    }
+  }
+}
+
 TEST(FrameRateTimestampsTest, MayBeAnything) {
   auto frames = Frames(10, 10, 10 * kMillisecond);
   frames[9] = frames[10];
