@@ -92,7 +92,7 @@ TEST(LiveOrthaneProcessorTest, GivesAFaceItsShape) {
     ASSERT_TRUE(processor->Process().ok());
     const WarpMesh& mesh = processor->OutputMesh();
     ExpectVertex(mesh, 25, 11, 17340.8f, -1992.4f);
-    ExpectVertex(mesh, 16, 11, -519.0f, -1945.6f);
+    ExpectVertex(mesh, 16, 11, -519.0f, -1949.9f);
     ExpectVertex(mesh, 25, 16, 17446.4f, 7855.0f);
   }
   processor->SetFaceInfo(FaceInfo());
@@ -100,8 +100,14 @@ TEST(LiveOrthaneProcessorTest, GivesAFaceItsShape) {
   ExpectIdentity(processor->OutputMesh());
 }
 
-// To the right, or to the upper right corner.
-class SlowFaceTest : public testing::TestWithParam<bool> {};
+// Where a face begins, and how it moves while it goes one to the right.
+struct SlowFaceCase {
+  const char* name;
+  FaceInfo::Vector4_32f box;
+  float down;
+};
+
+class SlowFaceTest : public testing::TestWithParam<SlowFaceCase> {};
 
 TEST_P(SlowFaceTest, MovesTheMeshWithoutJumps) {
   const auto processor = LiveOrthaneProcessor::Create(WideCamera(), Preview());
@@ -109,18 +115,17 @@ TEST_P(SlowFaceTest, MovesTheMeshWithoutJumps) {
   common::Plane<float, 2> last;
   // By a pixel of a Full HD frame each time, and across a whole cell.
   for (int step = 0; step < 64; ++step) {
-    const float moved = step / 1920.0f;
-    const float x = 0.74f + moved;
-    const float y = GetParam() ? 0.22f - moved : 0.46f;
+    const float x = step / 1920.0f;
+    const float y = x * GetParam().down;
     FaceInfo faces;
-    faces.face_boxes = {{x, x + 0.05f, y, y + 0.08f}};
+    faces.face_boxes = {GetParam().box + FaceInfo::Vector4_32f{x, x, y, y}};
     processor->SetFaceInfo(faces);
     ASSERT_TRUE(processor->Process().ok());
     common::Plane<float, 2> vertices = processor->OutputMesh().GridData();
     for (int row = 0; step > 0 && row < vertices.Height(); ++row) {
       for (int column = 0; column < vertices.Width(); ++column) {
         const Vector2_32f way = vertices.At(column, row) - last.At(column, row);
-        ASSERT_LT(std::hypot(way.x(), way.y()), 10)
+        ASSERT_LT(std::hypot(way.x(), way.y()), 2)
             << step << ": " << column << ", " << row;
       }
     }
@@ -128,7 +133,14 @@ TEST_P(SlowFaceTest, MovesTheMeshWithoutJumps) {
   }
 }
 
-INSTANTIATE_TEST_SUITE_P(LiveOrthaneProcessor, SlowFaceTest, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(
+    LiveOrthaneProcessor, SlowFaceTest,
+    testing::Values(SlowFaceCase{"Far", {0.74f, 0.79f, 0.46f, 0.54f}, 0},
+                    SlowFaceCase{
+                        "ToTheCorner", {0.74f, 0.79f, 0.22f, 0.3f}, -1},
+                    SlowFaceCase{"Near", {0.62f, 0.72f, 0.38f, 0.55f}, 0},
+                    SlowFaceCase{"VeryNear", {0.5f, 0.7f, 0.3f, 0.6f}, 0}),
+    [](const auto& info) { return std::string(info.param.name); });
 
 struct FoldCase {
   const char* name;
