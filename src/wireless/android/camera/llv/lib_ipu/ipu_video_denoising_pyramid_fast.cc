@@ -168,11 +168,15 @@ bool IpuVideoDenoisingPyramidFast::StartVideo(const Job& job) {
     CopyOnHost(PlaneBuffer(job.input.uv), &previous_uv_);
     PadChroma(job.input.uv.width, job.input.uv.height, &previous_uv_);
   }
-  const bool has_layers =
+  bool has_layers =
       IpuBuildLaplacianPyramid(job.gauss_pyramid, &previous_laplace_) == 0;
-  const bool has_finished = noise_profile_.device_sync() == 0;
+  // If another thread has waited for the jobs, only the layers know of a
+  // failure.
+  for (LaplaceLayer& layer : previous_laplace_) {
+    has_layers &= layer.device_sync() == 0;
+  }
   if (job.output != nullptr) job.input.CopyTo(job.output);
-  if (has_top && has_layers && has_finished) return true;
+  if (has_top && has_layers) return true;
   LOG(ERROR) << "The image processor cannot start a video.";
   return false;
 }
