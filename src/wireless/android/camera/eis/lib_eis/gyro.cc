@@ -156,7 +156,7 @@ void GyroQueue::Begin(const GyroSample& first, int64_t lookahead_ns) {
 // the last speed to the next one. Whoever looks for pans needs samples from
 // there, too.
 void GyroQueue::FillGap(const GyroSample& next, int64_t lookahead_ns) {
-  constexpr int64_t kLongestIntervalNs = 100000000;
+  constexpr int64_t kLongestIntervalNs = 30000000;  // Of any phone's gyro.
   constexpr int64_t kStepNs = 10000000;
   const GyroSample last = gyro_buffer_.Back();
   const int64_t gap_ns = next.timestamp - last.timestamp;

@@ -157,16 +157,20 @@ TEST(GyroQueueTest, AClockThatJumpsTurnsNoCamera) {
 }
 
 TEST(GyroQueueTest, ATurnGoesOnWhileSamplesAreLost) {
-  // In half a second, a camera that turned keeps its speed or comes to rest.
-  for (const float speed : {1.0f, 0.0f}) {
-    GyroQueue queue;
-    Turn(3, 0, 0, 1, 0, &queue);
-    ASSERT_TRUE(
-        queue.ProcessAndEnqueGyro(Sample(0, 0, speed, 102 * kStepNs), 0));
-    Quaternion rotation;
-    ASSERT_TRUE(
-        queue.GetRelativeRotation(2 * kStepNs, 102 * kStepNs, &rotation));
-    EXPECT_NEAR(AngleAbout(rotation.z, rotation.w), (1 + speed) / 4, 0.006);
+  // Those of one frame, of two, or of half a second. Meanwhile a camera that
+  // turned keeps its speed or comes to rest.
+  for (const int num_steps : {7, 14, 100}) {
+    for (const float speed : {1.0f, 0.0f}) {
+      GyroQueue queue;
+      Turn(3, 0, 0, 1, 0, &queue);
+      const int64_t end_ns = (2 + num_steps) * kStepNs;
+      ASSERT_TRUE(queue.ProcessAndEnqueGyro(Sample(0, 0, speed, end_ns), 0));
+      Quaternion rotation;
+      ASSERT_TRUE(queue.GetRelativeRotation(2 * kStepNs, end_ns, &rotation));
+      EXPECT_NEAR(AngleAbout(rotation.z, rotation.w),
+                  (1 + speed) / 2 * num_steps * 0.005f, 0.006)
+          << num_steps;
+    }
   }
 }
 
