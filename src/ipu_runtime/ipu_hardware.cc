@@ -174,7 +174,7 @@ ImxError IpuHardware::DeleteBuffer(ImxDeviceBuffer* buffer) {
   }
   if (keeper_.DeleteAfterJobs(buffer)) return IMX_SUCCESS;
   const std::shared_ptr<ImxDevice> device = keeper_.device();
-  return device != nullptr && IsAsync()
+  return device != nullptr && !jobs_.empty()
              ? ImxDeleteDeviceBufferAsync(buffer, device.get())
              : ImxDeleteDeviceBuffer(buffer);
 }

@@ -101,6 +101,18 @@ TEST_F(PipelineRunTest, CompilesNothingThatWasMadeInAdvance) {
   EXPECT_EQ(fake_.Count("ImxStaticCompileGraph"), 1);
 }
 
+// Also when later ones are not queued any more.
+TEST_F(PipelineRunTest, QueuedRunsKeepTheirImages) {
+  IpuHardware::GetInstance().SetAsync(true);
+  ASSERT_EQ(Execute(nullptr, MakeRun()), 0);
+  IpuHardware::GetInstance().SetAsync(false);
+  EXPECT_EQ(halide_device_and_host_free(nullptr, &input_), 0);
+  EXPECT_EQ(fake_.num_objects["buffer"], 2);
+  EXPECT_EQ(IpuHardware::GetInstance().WaitForJobs(), 0);
+  EXPECT_EQ(fake_.num_objects["buffer"], 1);
+  EXPECT_EQ(output_.host[7], 17);
+}
+
 TEST_F(PipelineRunTest, EveryFailureIsReportedAndLeavesNothing) {
   for (const char* const function :
        {"ImxProfilerSetPhaseName", "ImxDefaultCreateTransferNodeInfo",
