@@ -288,13 +288,14 @@ int CopyToDevice(void* user_context, halide_buffer_t* buffer) {
   if (error != 0) return error;
   if (buffer->host == nullptr) return ReportUnmet("buf->host && buf->device");
   IpuHardware& hardware = IpuHardware::GetInstance();
+  ImxDeviceBuffer* const memory = FindDeviceHandle(*buffer)->buffer;
+  hardware.FinishJobsWith(memory);
   std::shared_ptr<ImxDevice> device = hardware.GetOrAcquireDevice();
   if (device == nullptr) return kFailure;
   error = FillSharedMemory(user_context, *buffer);
   if (error != 0) return error;
   ImxCopyDeviceBufferInfo info;
   if (!GetCopyInfo(&info)) return kFailure;
-  ImxDeviceBuffer* const memory = FindDeviceHandle(*buffer)->buffer;
   hardware.MarkWritten(memory);
   const bool has_succeeded =
       Succeeds(ImxCopyDeviceBufferFromHostVaddrDeferred(device.get(), &info,

@@ -106,10 +106,12 @@ std::shared_ptr<ImxDevice> IpuHardware::GetOrAcquireDevice() {
 }
 
 void IpuHardware::KeepForJobs(std::shared_ptr<void> object,
+                              const std::vector<ImxDeviceBuffer*>& inputs,
                               const std::vector<ImxDeviceBuffer*>& results) {
   jobs_.push_back(std::move(object));
   {
     absl::MutexLock lock(&mutex_);
+    inputs_.insert(inputs.begin(), inputs.end());
     for (const ImxDeviceBuffer* const result : results) {
       results_.insert(result);
       lost_.erase(result);
@@ -117,6 +119,15 @@ void IpuHardware::KeepForJobs(std::shared_ptr<void> object,
   }
   // What goes wrong is known to those who wait for results.
   if (jobs_.size() > kMaxKept) WaitForJobsLocked();
+}
+
+void IpuHardware::FinishJobsWith(const ImxDeviceBuffer* buffer) {
+  {
+    absl::MutexLock lock(&mutex_);
+    if (inputs_.count(buffer) == 0 && results_.count(buffer) == 0) return;
+  }
+  absl::MutexLock pipeline_lock(&pipeline_mutex_);
+  WaitForJobsLocked();
 }
 
 int IpuHardware::WaitForJobs(const ImxDeviceBuffer* buffer) {
@@ -136,6 +147,7 @@ int IpuHardware::WaitForJobsLocked() {
   {
     absl::MutexLock lock(&mutex_);
     if (!has_succeeded) lost_.insert(results_.begin(), results_.end());
+    inputs_.clear();
     results_.clear();
   }
   if (!has_succeeded) {
@@ -169,6 +181,7 @@ ImxError IpuHardware::DeleteBuffer(ImxDeviceBuffer* buffer) {
   absl::MutexLock pipeline_lock(&pipeline_mutex_);
   {
     absl::MutexLock lock(&mutex_);
+    inputs_.erase(buffer);
     results_.erase(buffer);
     lost_.erase(buffer);
   }

@@ -22,7 +22,7 @@ namespace ipu_runtime {
 //   if (hardware.Acquire() != 0) return ipu_runtime::kFailure;
 //   absl::MutexLock lock(&hardware.pipeline_mutex());
 //   ImxExecuteJobAsync(job);
-//   hardware.KeepForJobs(std::move(everything_that_the_job_needs), results);
+//   hardware.KeepForJobs(std::move(all_that_it_needs), inputs, results);
 //   ...
 //   if (hardware.WaitForJobs(result) != 0) ...
 //
@@ -67,10 +67,13 @@ class IpuHardware {
     return pipeline_mutex_;
   }
   // Destroys the object once the jobs that are queued now have finished. The
-  // newest of them writes the results.
+  // newest of them reads the inputs and writes the results.
   void KeepForJobs(std::shared_ptr<void> object,
+                   const std::vector<ImxDeviceBuffer*>& inputs,
                    const std::vector<ImxDeviceBuffer*>& results)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
+  // For those who replace the buffer's contents: waits if a queued job uses it.
+  void FinishJobsWith(const ImxDeviceBuffer* buffer);
   // Fails if one of the jobs has, or if the buffer's contents are lost.
   int WaitForJobs(const ImxDeviceBuffer* buffer = nullptr);
   // For those who see anything else fail on the device.
@@ -109,7 +112,8 @@ class IpuHardware {
   bool is_async_ ABSL_GUARDED_BY(mutex_) = false;
   bool is_session_open_ ABSL_GUARDED_BY(mutex_) = false;
   ImxPrecompiledGraphs* precompiled_graphs_ ABSL_GUARDED_BY(mutex_) = nullptr;
-  // Of the queued jobs, and of those that have failed.
+  // Of the queued jobs, and what failed ones should have written.
+  std::unordered_set<const ImxDeviceBuffer*> inputs_ ABSL_GUARDED_BY(mutex_);
   std::unordered_set<const ImxDeviceBuffer*> results_ ABSL_GUARDED_BY(mutex_);
   std::unordered_set<const ImxDeviceBuffer*> lost_ ABSL_GUARDED_BY(mutex_);
 };

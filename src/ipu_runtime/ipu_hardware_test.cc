@@ -61,11 +61,11 @@ TEST_F(IpuHardwareTest, KeepsWhatQueuedJobsNeed) {
   const std::weak_ptr<int> observer = object;
   {
     absl::MutexLock lock(&hardware_.pipeline_mutex());
-    hardware_.KeepForJobs(std::move(object), {});
+    hardware_.KeepForJobs(std::move(object), {}, {});
     EXPECT_FALSE(observer.expired());
     // When there is no more room, it waits.
     for (int i = 0; i < 32; ++i) {
-      hardware_.KeepForJobs(std::make_shared<int>(i), {});
+      hardware_.KeepForJobs(std::make_shared<int>(i), {}, {});
     }
   }
   EXPECT_TRUE(observer.expired());

@@ -75,7 +75,8 @@ int RunJob(const std::shared_ptr<PipelineGraph>& graph, IpuHardware* hardware)
                 "ImxExecuteJobAsync(context->imx_job)")) {
     return kFailure;
   }
-  hardware->KeepForJobs(graph, results);
+  hardware->KeepForJobs(
+      graph, GetImages(graph->run(), PipelineParameter::kInput), results);
   return 0;
 }
 

@@ -87,6 +87,31 @@ TEST_F(PipelineRunTest, ComputesNowOrLater) {
   EXPECT_EQ(fake_.num_objects["job"], 0);
 }
 
+// The host fills its own memory anew before the image processor has read it.
+TEST_F(PipelineRunTest, QueuedRunsKeepTheirPixels) {
+  IpuHardware::GetInstance().SetAsync(true);
+  uint8_t pixels[8] = {1};
+  halide_buffer_t input = {};
+  input.host = pixels;
+  input.type = input_.type;
+  input.dimensions = 2;
+  input.dim = dim_;
+  const auto copy = [&input] {
+    input.set_host_dirty();
+    return halide_copy_to_device(nullptr, &input,
+                                 halide_ipu_device_interface());
+  };
+  ASSERT_EQ(copy(), 0);
+  PipelineRun run = MakeRun();
+  run.parameters[1].buffer = &input;
+  ASSERT_EQ(Execute(nullptr, std::move(run)), 0);
+  pixels[0] = 2;
+  ASSERT_EQ(copy(), 0);
+  EXPECT_EQ(IpuHardware::GetInstance().WaitForJobs(), 0);
+  EXPECT_EQ(output_.host[0], 11);
+  EXPECT_EQ(halide_device_free(nullptr, &input), 0);
+}
+
 TEST_F(PipelineRunTest, CompilesNothingThatWasMadeInAdvance) {
   ASSERT_EQ(preload_precompiled_graphs(), 0);
   IpuHardware::GetInstance().SetAsync(true);
