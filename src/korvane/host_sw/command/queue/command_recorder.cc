@@ -105,7 +105,7 @@ void CommandRecorder::RecordBufferWrite(int32_t handle, int32_t offset,
 
 void CommandRecorder::Write(const CommandRecordFile& file) {
   absl::MutexLock lock(&mutex_);
-  if (!file.SerializeToZeroCopyStream(file_.get())) {
+  if (!file.SerializeToZeroCopyStream(file_.get()) || !file_->Flush()) {
     LOG(ERROR) << "Failed to record to " << path_;
   }
 }

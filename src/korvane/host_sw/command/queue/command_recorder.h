@@ -22,8 +22,9 @@ namespace ipu {
 // into files of their own: those of "run.rec" are "run.rec_files/read_0",
 // "write_1" and so on.
 //
-// What cannot be written is logged and left out. The record is complete when
-// the recorder is gone. Any thread may call.
+// What cannot be written is logged and left out. The file is complete at any
+// time, as the recorder of a session lasts until its process ends. Any thread
+// may call.
 class CommandRecorder {
  public:
   explicit CommandRecorder(

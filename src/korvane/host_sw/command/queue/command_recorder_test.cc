@@ -39,6 +39,19 @@ TEST(CommandRecorderTest, WritesOneFileAndThoseOfBuffers) {
   EXPECT_EQ(file.record(4).buffer_free().handle(), 9);
 }
 
+// Nobody closes it before the process ends, which may be killed.
+TEST(CommandRecorderTest, HasWrittenWhatItWasTold) {
+  const base::TempFolder folder;
+  const std::string path = folder.PathOf("run.rec");
+  CommandRecorder recorder(path);
+  CommandRecordFile file;
+  for (const int num_records : {1, 2}) {
+    recorder.RecordBufferFree(9);
+    ASSERT_TRUE(file.ParseFromString(base::ReadFile(path)));
+    EXPECT_EQ(file.record_size(), num_records);
+  }
+}
+
 TEST(CommandRecorderTest, GoesWithoutAFile) {
   EXPECT_FALSE(CommandRecorder().IsEnabled());
   base::LogCapture log;
