@@ -65,8 +65,8 @@ util::Status GenerateReLU(const GenerationContext& context,
     code->parameters.push_back({"alpha", attr.alpha});
     source = "value_0 = max(value_0, 0.0) + $alpha$ * min(value_0, 0.0);";
   } else {
-    code->parameters.push_back({"floor", attr.floor});
-    source = "value_0 = max(value_0, $floor$);";
+    code->parameters.push_back({"lowest", attr.floor});
+    source = "value_0 = max(value_0, $lowest$);";
   }
   if (attr.clip != 0) {
     code->parameters.push_back({"clip", attr.clip});

@@ -23,7 +23,9 @@
 //                                    elements at linear_index, or zeros, and
 //                                    in the end those of the outputs
 //
-// Channels that fill up the last slice may hold any finite number.
+// Channels that fill up the last slice may hold any finite number. Parameters
+// and objects become global variables, which GLSL ES does not let share a name
+// with one of its functions.
 namespace research::ombrin::flow::opengl {
 
 using CodeGenerator = util::Status (*)(const GenerationContext& context,
