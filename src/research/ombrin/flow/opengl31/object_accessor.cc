@@ -7,6 +7,7 @@
 #include <variant>
 
 #include "absl/strings/ascii.h"
+#include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_join.h"
 #include "absl/strings/str_split.h"
@@ -40,6 +41,12 @@ const GlslType& GlslTypeOf(DataType type) {
       std::find_if(std::begin(kGlslTypes), std::end(kGlslTypes),
                    [type](const GlslType& t) { return t.type == type; });
   return found == std::end(kGlslTypes) ? kUnknownGlslType : *found;
+}
+
+// Mesa's driver for Mali GPUs refuses what their own compiler wants.
+bool HasMaliCompiler(const GpuInfo& gpu_info) {
+  return gpu_info.vendor == GpuVendor::kMali &&
+         !absl::StrContains(gpu_info.version, "Mesa");
 }
 
 const char* Qualifier(AccessType access) {
@@ -147,7 +154,7 @@ RewriteStatus Fail(const char* error, std::string* output) {
 
 ObjectAccessor::ObjectAccessor(const GpuInfo& gpu_info,
                                ObjectType preferred_type)
-    : is_mali_(gpu_info.vendor == GpuVendor::kMali),
+    : has_mali_compiler_(HasMaliCompiler(gpu_info)),
       max_texture_size_(gpu_info.max_texture_size),
       max_3d_texture_size_(gpu_info.max_3d_texture_size),
       preferred_type_(preferred_type) {}
@@ -234,7 +241,8 @@ std::string ObjectAccessor::GetObjectDeclarations() const {
                       extent_count == 3 ? "3D " : "2D ", name, ";\n");
     } else {
       // Mali's compiler wants no "readonly" here, but in functions.
-      const bool is_plain = is_mali_ && object.access == AccessType::kRead;
+      const bool is_plain =
+          has_mali_compiler_ && object.access == AccessType::kRead;
       absl::StrAppend(&declarations, "layout(binding = ", object.binding, ")",
                       is_plain ? "" : Qualifier(object.access), " buffer B",
                       object.binding, " { ", BufferMembers(extent_count),
@@ -245,7 +253,7 @@ std::string ObjectAccessor::GetObjectDeclarations() const {
 }
 
 std::string ObjectAccessor::GetFunctionsDeclarations() const {
-  const char* const qualifier = is_mali_ ? "readonly " : "";
+  const char* const qualifier = has_mali_compiler_ ? "readonly " : "";
   return absl::StrCat(
       "vec4 Vec4FromHalf(in ", qualifier,
       "uvec2 v) { return vec4(unpackHalf2x16(v.x), unpackHalf2x16(v.y)); }\n",

@@ -47,7 +47,7 @@ class ObjectAccessor : public InlineRewrite {
   ObjectType TypeFor(const Object& object) const;
   const NamedObject* Find(const std::string& name) const;
 
-  const bool is_mali_;
+  const bool has_mali_compiler_;
   const uint32_t max_texture_size_;
   const uint32_t max_3d_texture_size_;
   const ObjectType preferred_type_;

@@ -175,5 +175,16 @@ TEST(ObjectAccessorTest, MaliWantsReadonlyInOtherPlaces) {
   EXPECT_THAT(other.GetFunctionsDeclarations(), Not(HasSubstr("readonly")));
 }
 
+TEST(ObjectAccessorTest, OtherDriversForMaliWantItWhereAllDo) {
+  GpuInfo gpu = Gpu(GpuVendor::kMali);
+  gpu.renderer_name = "Mali-T860 (Panfrost)";
+  gpu.version = "OpenGL ES 3.1 Mesa 22.3.6";
+  ObjectAccessor accessor(gpu, ObjectType::kBuffer);
+  ASSERT_TRUE(accessor.AddObject("in", Tensor(AccessType::kRead)).ok());
+  EXPECT_EQ(accessor.GetObjectDeclarations(),
+            "layout(binding = 0) readonly buffer B0 { vec4 data[]; } in;\n");
+  EXPECT_THAT(accessor.GetFunctionsDeclarations(), Not(HasSubstr("readonly")));
+}
+
 }  // namespace
 }  // namespace research::ombrin::flow::opengl
