@@ -272,13 +272,13 @@ void appendPlane(const Plane& planeA, const vpi_JpvQuality& qualityA,
   forBlocks(planeA, qualityA,
             [&](int32 x, int32 y, const Steps& steps, int32 prediction) {
               Block block = alongBothAxes(pixelsAt(planeA, x, y), transform);
-              const int32 mean = block[0];
               block[0] -= prediction;
               for (int32 i = 0; i < kBlockSize; ++i) {
                 block[i] = quantized(block[i], steps.reciprocals[i]);
               }
               appendRecord(block, outA);
-              return mean;  // Not what readers restore from it.
+              // As readers restore it, or else their errors would add up.
+              return restored(block[0], steps.sizes[0], prediction);
             });
 }
 

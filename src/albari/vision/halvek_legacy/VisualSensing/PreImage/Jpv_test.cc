@@ -121,6 +121,15 @@ INSTANTIATE_TEST_SUITE_P(
                     SizeCase{"NoHeight", 3, 0}),
     [](const auto& info) { return std::string(info.param.name); });
 
+// As in the sky. From block to block, its light changes by less than a step.
+TEST(JpvTest, KeepsSlowChangesInLargePictures) {
+  eim_ByteImage image(640, 480);
+  for (int32 i = 0; i < image.pixelCount(); ++i) {
+    image.data[i] = static_cast<uint8>(60 + i / 640 * 5 / 16);
+  }
+  EXPECT_LE(maxDifference(decodedPlanes(planesOf(image)), image), 2);
+}
+
 // Fine patterns vanish outside the ellipse only.
 TEST(JpvTest, KeepsTheMiddleBetter) {
   vpi_JpvQuality quality;
