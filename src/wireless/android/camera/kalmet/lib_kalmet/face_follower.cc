@@ -21,13 +21,16 @@ bool IsMethod(int32_t method) {
          method == static_cast<int32_t>(lib_face::Wrapper::kGpuLandmarks);
 }
 
-// A face without a size could never be found again.
-FaceInfo WithoutEmptyFaces(const FaceInfo& listed) {
-  FaceInfo faces;
+// A face without a size could never be found again. Hosts know the landmarks of
+// one face only, not always the same: the others have no say then.
+FaceInfo UsefulFaces(const FaceInfo& listed) {
+  FaceInfo faces, known_faces;
   for (int32_t i = 0; i < listed.NumFaces(); ++i) {
-    if (lib_face::HasSize(listed.face_boxes[i])) faces.AppendFace(listed, i);
+    if (!lib_face::HasSize(listed.face_boxes[i])) continue;
+    faces.AppendFace(listed, i);
+    if (!listed.landmarks[i].empty()) known_faces.AppendFace(listed, i);
   }
-  return faces;
+  return known_faces.NumFaces() > 0 ? known_faces : faces;
 }
 
 }  // namespace
@@ -69,7 +72,7 @@ FollowedFace FaceFollower::Follow(const Luma& frame, const Faces& detected,
 }
 
 FollowedFace FaceFollower::Choose(const FaceInfo& listed) const {
-  const FaceInfo faces = WithoutEmptyFaces(listed);
+  const FaceInfo faces = UsefulFaces(listed);
   FollowedFace chosen;
   if (faces.NumFaces() == 0) return chosen;
   if (!last_face_) {
