@@ -58,12 +58,12 @@ bool ComesAfterPause(const common::RingBuffer<int64_t>& times_ns) {
                  std::abs(last_ns - before_ns));
 }
 
-float FrameRate(const common::RingBuffer<int64_t>& times_ns) {
+// Between the last two frames, in 30ths of a second.
+float FrameInterval(const common::RingBuffer<int64_t>& times_ns) {
   if (times_ns.Size() < 2) return 1;
   const int64_t interval_ns = FrameTime(times_ns, 0) - FrameTime(times_ns, 1);
-  return interval_ns > 0 ? static_cast<float>(kFrameIntervalNs - 1) /
-                               static_cast<float>(interval_ns)
-                         : 1;
+  return interval_ns == 0 ? 1
+                          : static_cast<float>(interval_ns) / kFrameIntervalNs;
 }
 
 }  // namespace
@@ -150,7 +150,7 @@ SmootherFrame GyroNonlinearFilter::DescribeFrame(
   return {&gyro_queue,
           frame_size_,
           metadata,
-          FrameRate(frame_times_ns_),
+          FrameInterval(frame_times_ns_),
           &boxes_,
           mesh_rows,
           RollingShutterCamera(
@@ -182,6 +182,7 @@ bool GyroNonlinearFilter::FindOrientation(SmootherFrame* frame) {
   if (reinitialize_ || after_pause_) {  // No turn leads here.
     raw_rotation_ = frame->rotation;
     decomposed_rotation_ = frame->decomposed_rotation;
+    frame->interval = 1;
   }
   frame->previous_rotation = std::exchange(raw_rotation_, frame->rotation);
   frame->previous_decomposed_rotation =

@@ -117,6 +117,10 @@ class Stabilized {
     return Warp(middle, frame).x() - middle.x();
   }
 
+  double LastShift() const {
+    return Shift(static_cast<int>(grids_.size()) - 1);
+  }
+
   GyroNonlinearFilter& filter() { return filter_; }
   const VertexGrid& grid(int frame) const { return grids_[frame]; }
   const HomographyTransform& compensation(int frame) const {
@@ -295,6 +299,28 @@ TEST(GyroNonlinearFilterTest, ShortPausesLeaveNoSlide) {
         stabilized.Process(SyntheticCamera::Metadata(frame + num_missing));
         EXPECT_NEAR(stabilized.Shift(frame), stabilized.Shift(frame - 1), 20)
             << device << ", " << frame << " after " << num_missing;
+      }
+    }
+  }
+}
+
+TEST(GyroNonlinearFilterTest, LostAndSwappedFramesLeaveNoJumpInAPan) {
+  const SyntheticCamera camera(
+      [](double t) { return 24 * std::max(0.0, t - 1); });
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    Stabilized expected(camera, device);
+    expected.Run(121);
+    for (const bool comes_late : {false, true}) {
+      Stabilized disturbed(camera, device);
+      disturbed.Run(110);
+      disturbed.Feed(SyntheticCamera::FrameStartNs(121 + kFramesAhead));
+      for (int frame = 111; frame < 120; ++frame) {
+        disturbed.Process(SyntheticCamera::Metadata(frame));
+        EXPECT_NEAR(disturbed.LastShift(), expected.Shift(frame), 5)
+            << device << ", " << frame;
+        if (frame == 111 && comes_late) {
+          disturbed.Process(SyntheticCamera::Metadata(110));
+        }
       }
     }
   }

@@ -43,8 +43,9 @@ struct SmootherFrame {
   const GyroQueue* gyro_queue;
   common::Vector2_32i size;
   FrameMetadata metadata;
-  // Against 30 frames per second; 1 while there is no frame before this one.
-  float frame_rate;
+  // Since the last frame, in 30ths of a second; 1 if no turn leads here from
+  // it. Below 0 if that was a later one, as hosts may swap frames.
+  float interval;
   const FrameBoxes* boxes;
   int mesh_rows;  // 0 without a mesh.
   RollingShutterCamera camera;

@@ -200,7 +200,7 @@ Quaternion LookaheadSmoother::MeanRotation(const SmootherFrame& frame) const {
     return Quaternion();
   }
   AddComingTurns(frame, &turns);
-  return MeanTurn(turns.selected, frame.frame_rate);
+  return MeanTurn(turns.selected, frame.interval);
 }
 
 LookaheadSmoother::Turns LookaheadSmoother::PastTurns(
@@ -292,7 +292,7 @@ float LookaheadSmoother::UpdateBlurWeight(const SmootherFrame& frame,
   }
   float weight =
       (now + (strongest - now) / static_cast<float>(frames_ahead + 1)) *
-      blur_peaks_.UpdateFactor(frame.metadata.frame_index, frame.frame_rate);
+      blur_peaks_.UpdateFactor(frame.metadata.frame_index, 1 / frame.interval);
   if (weight < blur_weight_) {
     const float keep = params_.motion_blur_slerp_damping_ratio;
     weight = weight * (1 - keep) + blur_weight_ * keep;
@@ -319,10 +319,9 @@ float LookaheadSmoother::UpdateStrength(const SmootherFrame& frame,
                                         float strength) {
   const float result = std::min(strength, recovery_strength_);
   if (recovery_strength_ < strength) {
-    const float frames_per_second = std::round(frame.frame_rate) * 30;
     const float step =
-        (1 - params_.starting_stabilization_strength_for_recovery) /
-        frames_per_second;
+        (1 - params_.starting_stabilization_strength_for_recovery) *
+        frame.interval / 30;
     recovery_strength_ = std::min(strength, recovery_strength_ + step);
   }
   return result;

@@ -37,15 +37,13 @@ float RotationDistanceDeg(const Quaternion& a, const Quaternion& b) {
 class PastSmoother : public GyroSmoother {
  public:
   explicit PastSmoother(const MotionFilteringParams& params)
-      : params_(params),
-        deltas_(params.max_num_history_info),
-        delta_angles_(params.max_num_history_info) {}
+      : params_(params), speeds_(params.max_num_history_info) {}
 
   void Observe(const SmootherFrame& frame) override;
   Quaternion Smooth(const SmootherFrame& frame, VirtualCamera* camera) override;
 
  private:
-  Quaternion MeanRecentRotation() const;
+  Quaternion ContinueTurn(float interval) const;
   Quaternion ComputeCandidateOrientation(const SmootherFrame& frame,
                                          VirtualCamera* camera);
   void MoveTowardRealPose(float panning_probability, Quaternion* rotation);
@@ -59,9 +57,9 @@ class PastSmoother : public GyroSmoother {
 
   const MotionFilteringParams params_;
 
-  // Rotations from frame to frame, each with its angle to the one before.
-  common::RingBuffer<Quaternion> deltas_;
-  common::RingBuffer<float> delta_angles_;
+  // How the real camera turned from frame to frame: radians in a 30th of a
+  // second, about an axis.
+  common::RingBuffer<Vector3_32f> speeds_;
   std::deque<Quaternion> recent_rotations_;  // Newest first.
 
   std::optional<float> previous_weight_;
@@ -74,15 +72,15 @@ class PastSmoother : public GyroSmoother {
 };
 
 void PastSmoother::Observe(const SmootherFrame& frame) {
-  const bool decomposed = params_.decompose_gyro_to_mean_direction;
-  const Quaternion delta =
-      decomposed ? RotationBetween(frame.previous_decomposed_rotation,
-                                   frame.decomposed_rotation)
-                 : RotationBetween(frame.previous_rotation, frame.rotation);
-  const float angle =
-      deltas_.Size() == 0 ? 0 : AngleBetweenQuaternions(delta, deltas_.Back());
-  deltas_.Push(delta);
-  delta_angles_.Push(angle);
+  const Quaternion turn =
+      params_.decompose_gyro_to_mean_direction
+          ? RotationBetween(frame.previous_decomposed_rotation,
+                            frame.decomposed_rotation)
+          : RotationBetween(frame.previous_rotation, frame.rotation);
+  Vector3_32f axis;
+  float angle;
+  QuaternionToAxisAngle(turn, &axis, &angle);
+  speeds_.Push(axis * (angle / frame.interval));
   recent_rotations_.push_front(frame.rotation);
   if (recent_rotations_.size() > kPosesToRestAt) recent_rotations_.pop_back();
 }
@@ -100,23 +98,29 @@ Quaternion PastSmoother::Smooth(const SmootherFrame& frame,
              : AdjustWeight(frame, candidate, protrusion, camera);
 }
 
-// An average that stops where the movement changed (a domain transform): each
-// change of direction uses up some of the window.
-Quaternion PastSmoother::MeanRecentRotation() const {
-  const int count = deltas_.Size();
-  Quaternion product = deltas_.Back();
+// How far the camera turns in the interval, by a mean that goes back to where
+// the movement changed (a domain transform): each change from frame to frame
+// uses up some of the window.
+Quaternion PastSmoother::ContinueTurn(float interval) const {
+  const int count = speeds_.Size();
+  // Where a frame was lost, nothing has changed more.
+  const float step = std::min(1.0f, std::abs(interval));
+  Vector3_32f sum = speeds_.Back();
   int selected = 1;
   float distance = 0;
   for (int k = 1; k <= params_.domain_transform_window_len && k < count; ++k) {
-    distance += params_.domain_transform_sigma * delta_angles_.At(count - k);
+    const Vector3_32f& earlier = speeds_.At(count - 1 - k);
+    distance += params_.domain_transform_sigma / 2 * step *
+                Length(speeds_.At(count - k) - earlier);
     if (!(distance + static_cast<float>(k) <
           params_.domain_transform_threshold)) {
       break;
     }
-    product = QuaternionMultiply(product, deltas_.At(count - 1 - k));
+    sum += earlier;
     ++selected;
   }
-  return SlerpFrom(Quaternion(), product, 1 / static_cast<float>(selected));
+  return AngularVelocityToQuaternion(sum / static_cast<float>(selected),
+                                     interval);
 }
 
 Quaternion PastSmoother::ComputeCandidateOrientation(const SmootherFrame& frame,
@@ -133,8 +137,8 @@ Quaternion PastSmoother::ComputeCandidateOrientation(const SmootherFrame& frame,
                       params_.gyro_nonlinear_iir_damping_ratio,
                       camera->predicted_rotation);
   }
-  const Quaternion panning = SlerpFrom(Quaternion(), MeanRecentRotation(),
-                                       camera->panning_probability);
+  const Quaternion panning = SlerpFrom(
+      Quaternion(), ContinueTurn(frame.interval), camera->panning_probability);
   predicted = QuaternionMultiply(panning, predicted);
   if (params_.enable_toward_real_pose) {
     MoveTowardRealPose(camera->panning_probability, &predicted);

@@ -34,9 +34,11 @@ Quaternion Product(const std::vector<Quaternion>& rotations) {
   return product;
 }
 
-Quaternion MeanTurn(const std::vector<Quaternion>& turns, float frame_rate) {
-  const float num_frames = static_cast<float>(turns.size()) * frame_rate;
-  return Slerp(Quaternion(), Product(turns), 1 / num_frames, Quaternion());
+Quaternion MeanTurn(const std::vector<Quaternion>& turns, float interval) {
+  const Quaternion turn = Slerp(
+      Quaternion(), Product(turns),
+      std::abs(interval) / static_cast<float>(turns.size()), Quaternion());
+  return interval < 0 ? QuaternionInverse(turn) : turn;
 }
 
 float TrustPanning(float probability, std::optional<float> trusted_before,

@@ -20,10 +20,10 @@ std::vector<float> GaussianHalfKernel(int window_size, float sigma);
 // The rotations one after the other, the first one first.
 Quaternion Product(const std::vector<Quaternion>& rotations);
 
-// How far the camera turns from frame to frame, from turns one after the other
-// that took a 30th of a second each. The frame rate counts against 30 frames
-// per second.
-Quaternion MeanTurn(const std::vector<Quaternion>& turns, float frame_rate);
+// How far the camera turns in an interval, from turns one after the other that
+// took a 30th of a second each. So long is an interval of 1; below 0, the
+// camera turns back.
+Quaternion MeanTurn(const std::vector<Quaternion>& turns, float interval);
 
 // How much the virtual camera should believe that the real one pans. It comes
 // to that slowly while it need not follow: `urgency` tells how soon the output

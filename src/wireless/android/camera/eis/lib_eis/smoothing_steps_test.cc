@@ -32,18 +32,14 @@ Quaternion TurnAboutY(float radians) {
   return turn;
 }
 
-TEST(MeanTurnTest, IsSmallerWhereFramesFollowFaster) {
+TEST(MeanTurnTest, TakesAsLongAsTheInterval) {
   const std::vector<Quaternion> turns = {TurnAboutY(0.01f), TurnAboutY(0.03f),
                                          TurnAboutY(0.05f)};
-  const struct {
-    float frames_per_second, radians;
-  } kCases[] = {{24, 0.0375f}, {30, 0.03f}, {60, 0.015f}};
-  for (const auto& c : kCases) {
+  for (const float interval : {1.25f, 1.0f, 0.5f, -0.25f}) {
     common::Vector3_32f axis;
     float angle;
-    QuaternionToAxisAngle(MeanTurn(turns, c.frames_per_second / 30), &axis,
-                          &angle);
-    EXPECT_NEAR(angle * axis.y(), c.radians, 1e-5) << c.frames_per_second;
+    QuaternionToAxisAngle(MeanTurn(turns, interval), &axis, &angle);
+    EXPECT_NEAR(angle * axis.y(), interval * 0.03f, 1e-5);
   }
 }
 
