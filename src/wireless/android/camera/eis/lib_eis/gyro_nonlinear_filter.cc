@@ -110,6 +110,9 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
                << metadata.readout_duration_ns << " ns";
     return HoldOutput(compensation_transform, vertex_grid);
   }
+  if (ComesAgain(metadata)) {
+    return HoldOutput(compensation_transform, vertex_grid);
+  }
   DetectPan(metadata, gyro_queue);
   frame_times_ns_.Push(metadata.gyro_timestamp_ns);
   NoticePause();
@@ -139,6 +142,14 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
   }
   *compensation_transform = last_compensation_;
   return Finish(compensation_transform);
+}
+
+// Whether it is the last frame, which has its output. The virtual camera had no
+// time to move.
+bool GyroNonlinearFilter::ComesAgain(const FrameMetadata& metadata) const {
+  return frame_times_ns_.Size() > 0 &&
+         metadata.gyro_timestamp_ns == FrameTime(frame_times_ns_, 0) &&
+         hold_count_ == 0 && !reinitialize_;
 }
 
 SmootherFrame GyroNonlinearFilter::DescribeFrame(

@@ -60,6 +60,7 @@ class GyroNonlinearFilter {
   }
 
  private:
+  bool ComesAgain(const FrameMetadata& metadata) const;
   void DetectPan(const FrameMetadata& metadata, const GyroQueue& gyro_queue);
   SmootherFrame DescribeFrame(const FrameMetadata& metadata,
                               const GyroQueue& gyro_queue,

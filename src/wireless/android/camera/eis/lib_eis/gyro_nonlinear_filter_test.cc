@@ -326,6 +326,23 @@ TEST(GyroNonlinearFilterTest, LostAndSwappedFramesLeaveNoJumpInAPan) {
   }
 }
 
+// As hosts may ask for it again.
+TEST(GyroNonlinearFilterTest, AFrameThatComesTwiceGetsTheSameOutput) {
+  const SyntheticCamera camera(
+      [](double t) { return 20 * std::max(0.0, t - 1); });
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    Stabilized twice(camera, device), once(camera, device);
+    once.Run(62);
+    twice.Run(60);
+    for (const int frame : {59, 60, 60, 61}) {
+      twice.Feed(SyntheticCamera::FrameStartNs(frame + kFramesAhead + 1));
+      twice.Process(SyntheticCamera::Metadata(frame));
+      EXPECT_EQ(twice.LastShift(), once.Shift(frame))
+          << device << ", " << frame;
+    }
+  }
+}
+
 TEST(GyroNonlinearFilterTest, AStrayFrameTimeIsNoPause) {
   const SyntheticCamera camera(
       [](double t) { return 20 * std::max(0.0, t - 1); });
