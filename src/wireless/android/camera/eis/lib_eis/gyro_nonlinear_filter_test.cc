@@ -402,6 +402,26 @@ TEST(GyroNonlinearFilterTest, BlurredFramesMayMove) {
   }
 }
 
+// Of somebody who walks.
+double ShakeLeftAt(const FilmSpeed& speed, Device device) {
+  const SyntheticCamera camera(
+      [](double t) { return 1.5 * std::sin(2 * M_PI * 2.3 * t); }, speed);
+  Stabilized stabilized(camera, device);
+  const int num_frames = 8 * speed.frames_per_second;
+  for (int frame = 0; frame < num_frames; ++frame) {
+    const FrameMetadata metadata = SyntheticCamera::Metadata(frame, speed);
+    stabilized.Feed(metadata.gyro_timestamp_ns + 300000000);
+    stabilized.Process(metadata);
+  }
+  return stabilized.ShakeLeft(3 * speed.frames_per_second, num_frames - 1);
+}
+
+TEST(GyroNonlinearFilterTest, BlurLeavesNoMoreShakeInFasterVideos) {
+  const double usual = ShakeLeftAt({30, 15000000}, kVideoDevice);
+  EXPECT_LT(ShakeLeftAt({60, 15000000}, kVideoDevice), 1.2 * usual);
+  EXPECT_LT(ShakeLeftAt({120, 7000000}, kVideoDevice), 1.2 * usual);
+}
+
 TEST(GyroNonlinearFilterTest, TheOffsetMethodStabilisesToo) {
   MotionFilteringParams params = GetMotionFilteringParams(k4kVideoDevice);
   params.gyro_nonlinear_method = kAdjustOffset;

@@ -100,7 +100,7 @@ LensOffsetSample SyntheticCamera::LensOffset(int index) const {
           SampleTimeNs(index)};
 }
 
-FrameMetadata SyntheticCamera::Metadata(int frame) {
+FrameMetadata SyntheticCamera::Metadata(int frame, const FilmSpeed& speed) {
   FrameMetadata metadata;
   metadata.focal_ratio = static_cast<float>(kFocalRatio * kLensAtRest);
   metadata.lock_focal_ratio = static_cast<float>(kFocalRatio);
@@ -109,9 +109,11 @@ FrameMetadata SyntheticCamera::Metadata(int frame) {
   metadata.exposure_time_ns = kExposureNs;
   metadata.frame_index = frame;
   metadata.gyro_timestamp_ns =
-      FrameStartNs(frame) + static_cast<int64_t>(FirstRowSeconds({}) * 1e9);
+      FrameStartNs(frame, speed) +
+      static_cast<int64_t>(FirstRowSeconds(speed) * 1e9);
   metadata.lens_offset_timestamp_ns = metadata.gyro_timestamp_ns;
-  metadata.readout_duration_ns = static_cast<int64_t>(ReadoutSeconds({}) * 1e9);
+  metadata.readout_duration_ns =
+      static_cast<int64_t>(ReadoutSeconds(speed) * 1e9);
   return metadata;
 }
 

@@ -44,8 +44,8 @@ class SyntheticCamera {
   GyroSample Gyro(int index) const;
   LensOffsetSample LensOffset(int index) const;
 
-  // As the stabilisation library wants it, for the usual speed.
-  static FrameMetadata Metadata(int frame);
+  // As the stabilisation library wants it.
+  static FrameMetadata Metadata(int frame, const FilmSpeed& speed = {});
 
   // Between directions in the world and pixels of a frame.
   Eigen::Vector3d DirectionAt(const Eigen::Vector2d& pixel, int frame) const;
