@@ -222,10 +222,11 @@ bool epi_ModuleList::approved() const {
 epi_DataFlowType epi_ModuleList::dataFlowType() const {
   if (modulesE.empty()) return epi_DATA_PROCESS;
   const epi_DataFlowType first = modulesE.front()->dataFlowType();
+  if (first == epi_DATA_SOURCE) return first;
   // Asked twice, lists in lists would take twice the time with each level.
-  if (first == epi_DATA_SOURCE || size() == 1) return first;
-  const bool isSink = modulesE.back()->dataFlowType() == epi_DATA_SINK;
-  return isSink ? epi_DATA_SINK : epi_DATA_PROCESS;
+  const epi_DataFlowType last =
+      size() == 1 ? first : modulesE.back()->dataFlowType();
+  return last == epi_DATA_SINK ? epi_DATA_SINK : epi_DATA_PROCESS;
 }
 
 void epi_ModuleList::graphics(const egr_GraphicsPtr& graphicsPtrA) {

@@ -5,6 +5,7 @@
 #include <fstream>
 #include <string>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/API/DataChannel.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/test_util.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectFList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
@@ -61,6 +62,15 @@ TEST(ModuleListTest, RunsListsInLists) {
   }
   EXPECT_EQ(list.dataFlowType(), epi_DATA_PROCESS);
   EXPECT_TRUE(list.process(approvedCarrier()).topFlag());
+}
+
+TEST(ModuleListTest, RunsASingleChannel) {
+  epi_DataChannel channel;
+  channel.maxBufferSize(1);
+  epi_ModuleList list;
+  list.append(channel);
+  EXPECT_EQ(list.dataFlowType(), epi_DATA_PROCESS);
+  EXPECT_EQ(list.process(approvedCarrier()).imageID(), 42);
 }
 
 TEST(ModuleListTest, RunsAModuleFile) {
