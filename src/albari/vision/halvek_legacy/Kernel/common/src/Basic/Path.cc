@@ -39,8 +39,8 @@ std::string esm_lowerCaseExtension(const std::string& pathA) {
 std::string esm_directory(const std::string& pathA) {
   const size_t last = pathA.find_last_of("/\\:");
   if (last == std::string::npos) return "";
-  const bool isDriveRoot = last >= 2 && pathA[last - 1] == ':';
-  return pathA.substr(0, pathA[last] == ':' || isDriveRoot ? last + 1 : last);
+  const bool isRoot = last == 0 || (last >= 2 && pathA[last - 1] == ':');
+  return pathA.substr(0, pathA[last] == ':' || isRoot ? last + 1 : last);
 }
 
 bool esm_isAccessible(const std::string& pathA, int32 modeA) {
@@ -69,7 +69,10 @@ std::string esm_normalizePath(const std::string& pathA) {
   }
   for (size_t at = path.find("/../"); at != std::string::npos;
        at = path.find("/../", at)) {
-    const size_t parent = at == 0 ? std::string::npos : path.rfind('/', at - 1);
+    // Slashes may be doubled.
+    const size_t name = path.find_last_not_of('/', at);
+    const size_t parent =
+        name == std::string::npos ? name : path.rfind('/', name);
     if (parent == std::string::npos) {
       ert_warn(
           "void ert_TmplString< T >::normalizePath(): processed path contains "

@@ -16,7 +16,7 @@ std::string esm_toSlashes(std::string pathA);
 // Without the dot; empty if there is none.
 std::string esm_extension(const std::string& pathA);
 std::string esm_lowerCaseExtension(const std::string& pathA);
-// The folder, without the slash behind it. Empty for a name alone.
+// The folder. Only a root ends with its slash. Empty for a name alone.
 std::string esm_directory(const std::string& pathA);
 
 // modeA as in access( ), 4 for reading.

@@ -26,6 +26,7 @@ TEST(PathTest, SplitsNames) {
   EXPECT_EQ(esm_directory("a\\c.lst"), "a");
   EXPECT_EQ(esm_directory("C:/c.lst"), "C:/");
   EXPECT_EQ(esm_directory("C:c.lst"), "C:");
+  EXPECT_EQ(esm_directory("/c.lst"), "/");
   EXPECT_EQ(esm_directory("c.lst"), "");
   EXPECT_EQ(esm_lowerCaseExtension("a.b/face.PGM"), "pgm");
   EXPECT_EQ(esm_extension("face"), "");
@@ -34,6 +35,7 @@ TEST(PathTest, SplitsNames) {
 TEST(PathTest, NormalizesPaths) {
   EXPECT_EQ(esm_normalizePath("/a/./././b/../c"), "/a/c");
   EXPECT_EQ(esm_normalizePath("/a/b/../../c"), "/c");
+  EXPECT_EQ(esm_normalizePath("/a/b//../c"), "/a/c");
   EXPECT_EQ(esm_normalizePath("x\\y"), esm_currentDir() + "/x/y");
 
   EXPECT_THAT(
