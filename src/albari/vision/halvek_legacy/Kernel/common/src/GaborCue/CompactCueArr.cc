@@ -71,8 +71,10 @@ egc_Ladder::egc_Ladder(const egc_GaborParam& gaborParamA)
 }
 
 bool egc_Ladder::matches(const egc_Ladder& ladderA) const {
+  // Text rounds them.
   return levels == ladderA.levels && directions == ladderA.directions &&
-         maximum == ladderA.maximum && factor == ladderA.factor;
+         ebs_almostEqual(maximum, ladderA.maximum) &&
+         ebs_almostEqual(factor, ladderA.factor);
 }
 
 ebs_Object& egc_APhCompactCueArr::operator=(const ebs_Object& objectA) {

@@ -49,6 +49,8 @@ TEST(CompactCueArrRelatorTest, AgreesWithFloatingPoint) {
   const auto reduced2 = make<egc_APhReducedCueArr>(jets2);
   egc_APhCompactCueArrRelator relator;
   EXPECT_NEAR(relator.sim(compact1, compact1), 1, 3e-3);
+  const auto stored = readFrom<egc_APhCompactCueArr>(written(compact1));
+  EXPECT_NEAR(relator.sim(stored, compact1), 1, 3e-3);
   const float expected = egc_DispCueArrThrRelator().sim(jets1, jets2);
   EXPECT_NEAR(relator.sim(compact1, compact2), expected, 0.01);
   EXPECT_NEAR(relator.sim(compact1, reduced2), expected, 0.01);
