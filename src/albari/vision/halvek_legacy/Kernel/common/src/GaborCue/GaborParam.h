@@ -8,10 +8,10 @@ FACE_NAMESPACE_BEGIN
 
 // The wavelets that jets are made of. Each has a wave vector in radians per
 // pixel, whose y counts upwards, a width in wavelengths, and a precision: how
-// much of it is sampled.
+// much of it is sampled. Below 4, jets see places move by less than they do.
 //
 //   egc_GaborParam param;
-//   param.init(5, 8, M_PI / 2, M_SQRT1_2, 2 * M_PI, 2);
+//   param.init(5, 8, M_PI / 2, M_SQRT1_2, 2 * M_PI, 4);
 //
 // That makes 5 levels of 8 directions, from the highest frequency to the
 // lowest. Such a set is compact, as files hold no more than the six numbers.
