@@ -18,7 +18,7 @@ class egr_Graphics;
 //   face.rescale(photo, faceRect, 64, 64);
 //
 // Sections may reach beyond an image, whose border pixels then repeat. Angles
-// are in radians, from x towards y. What a class cannot do raises
+// are in radians, from y towards x. What a class cannot do raises
 // ert_NotImplementedError. One thread at a time uses an image.
 class eim_Image : public ebs_Object {
  public:
