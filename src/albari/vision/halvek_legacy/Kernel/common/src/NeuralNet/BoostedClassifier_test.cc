@@ -61,6 +61,16 @@ TEST(BoostedClassifierTest, GoesOnWithTheWeightsThatItLeft) {
             copy.batchLearn(samples(), references(), weights, boostParam(2)));
 }
 
+// Only their ratios tell how much each sample matters.
+TEST(BoostedClassifierTest, TakesWeightsOfAnySum) {
+  enn_BoostedClassifier classifier;
+  EXPECT_EQ(classifier.batchLearn(samples(), references(),
+                                  floatVec({1, 1, 1, 2, 2, 2, 1, 1, 1}),
+                                  boostParam(30)),
+            0);
+  EXPECT_EQ(classifier.inNodes(), 1);
+}
+
 TEST(BoostedClassifierTest, EndsWithAFiniteVoteOfWhatIsAlwaysRight) {
   enn_BoostedClassifier classifier;
   const ebs_FloatArr isRight = floatVec({0, 0, 0, 0, 1, 1, 1, 1, 1});

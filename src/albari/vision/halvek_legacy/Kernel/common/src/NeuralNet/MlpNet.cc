@@ -37,8 +37,10 @@ float learnInEpochs(int32 referencesA, const ebs_FloatArr& weightArrA,
         referencesA, weightArrA.size());
   }
   enn_MlpLearnParam param = ebs_convert<enn_MlpLearnParam>(learnParamA);
+  // Only the ratios of the weights matter.
+  const float sum = weightArrA.sum();
   const float learnFactor =
-      param.learnFactor * static_cast<float>(weightArrA.size());
+      sum > 0 ? param.learnFactor * static_cast<float>(referencesA) / sum : 0;
   float error = std::numeric_limits<float>::max();
   float lastError;
   do {
