@@ -125,6 +125,8 @@ void est_KalmanSRIF::timeUpdate(float dtA) {
 void est_KalmanSRIF::mexsUpdate() {
   if (initStateCovChanged) prepare();
   if (mexNoiseCovChanged) convertMexNoiseCov();
+  // Callers may have set the state since the last measurements.
+  if (!lastWasTimeUpdateE) infoState = infoSqrt * state;
   const int32 size = stateDim;
   const ets_FloatMat whitening =
       est_leadingBlock(mexNoiseInfoSqrt, mexCount, mexCount);

@@ -75,6 +75,14 @@ TEST_P(KalmanTest, WeighsMeasurementsByTheirNoise) {
   }
 }
 
+TEST_P(KalmanTest, BeginsWhereTheCallerSays) {
+  readFrom(oneStateText(GetParam()), filter());
+  filter().state[0] = 6;
+  filter().setAbsMex(3, floatVec({1}));
+  filter().mexsUpdate();
+  expectNear(filter().state, floatVec({4}));
+}
+
 TEST_P(KalmanTest, GoesOnAsACopyAfterFewMeasurements) {
   setTwoStates(filter());
   readFrom(written(filter(), esm_IO_BINARY), filter(), esm_IO_BINARY);
