@@ -116,7 +116,9 @@ void tridiagonalize(ets_FloatMat& matA, ets_FloatMat& basisA) {
     const float alpha = last > 0 ? std::sqrt(squares) : -std::sqrt(squares);
     u[k - 1] += alpha;
     const float half = (squares + alpha * alpha + 2 * last * alpha) * 0.5f;
-    const double g = half == 0 ? 0 : 1.0 / half;
+    // So small a row is as good as zero, and its squares have lost their
+    // digits.
+    const double g = half < 1e-30f ? 0 : 1.0 / half;
 
     p.resize(k + 1);
     for (int32 r = 0; r <= k; ++r) {

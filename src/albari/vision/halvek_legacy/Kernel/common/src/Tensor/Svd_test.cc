@@ -57,6 +57,8 @@ INSTANTIATE_TEST_SUITE_P(
                     SvdCase{"LowRank", lowRankMat(20, 30, 4)},
                     SvdCase{"Wide", randomMat(3, 2, 5)},
                     SvdCase{"VeryWide", randomMat(30, 4, 5)},
+                    SvdCase{"WholeNumbers", floatMat({{1, 2, 2, 2, 1, 0, 1},
+                                                      {1, 1, 2, 1, 0, 2, 0}})},
                     SvdCase{"Identity", ets_FloatMat().setIdentity(3)},
                     SvdCase{"RepeatedValue",
                             diagonal(floatVec({5, 2, 2, 2, 1}))},
