@@ -112,7 +112,9 @@ void evc_ScanDispGraphImageRelator::assign(const evc_CueImagePtr& imagePtrA) {
 void evc_ScanDispGraphImageRelator::clearCache() {
   cacheE.nodes.clear();
   cacheE.scanWidth = scanWidth;
-  if (!useCache || !hasBoth() || scanStep != 1 || image().cueImageFlag() != 0) {
+  // Nodes that move by halves of pixels would get answers for other places.
+  const bool isWhole = scanStep == 1 && std::fmod(scanWidth, 2.0f) == 0;
+  if (!useCache || !hasBoth() || !isWhole || image().cueImageFlag() != 0) {
     return;
   }
   const int64 nodes = graph().cues().size();

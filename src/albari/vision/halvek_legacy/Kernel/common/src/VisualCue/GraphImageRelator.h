@@ -88,9 +88,9 @@ class evc_GraphImageRelator
 // Looks for a better place by trying all positions in a square around the given
 // one, which is kept unless another one is truly better.
 //
-// With the cache, which works for a step of exactly 1, disp() of all assigned
-// nodes compares those that move by whole pixels only where they have not been.
-// Assign the image again after changing it.
+// With the cache, which works for a step of exactly 1 and an even width, disp()
+// of all assigned nodes compares those that move by whole pixels only where
+// they have not been. Assign the image again after changing it.
 class evc_ScanDispGraphImageRelator
     : public ebs_TmplRecord<evc_ScanDispGraphImageRelator,
                             evc_GraphImageRelator> {

@@ -132,6 +132,30 @@ TEST(ScanRelatorTest, FindsTheSameWithACache) {
   }
 }
 
+TEST(ScanRelatorTest, LeadsNodesToTheSamePlaceWithACache) {
+  const evc_CueGraphPtr graph = makeGraph();
+  const evc_CueImagePtr image = makeImage({25, 23});
+  for (const float width : {3.f, 4.f, 5.f, 5.5f}) {
+    ege_Cluster2D places[2];
+    for (const bool useCache : {false, true}) {
+      evc_ScanDispGraphImageRelator relator;
+      relator.scanWidth = width;
+      relator.scanStep = 1;
+      relator.useCache = useCache;
+      relator.assign(graph);
+      relator.assign(image);
+      places[useCache].add({20, 20});
+      for (int32 i = 0; i < 12; ++i) {
+        ets_Float2DVecArr vecs;
+        ebs_FloatArr sims;
+        relator.disp(places[useCache], vecs, sims);
+        places[useCache][0] += vecs[0];
+      }
+    }
+    EXPECT_EQ(places[1], places[0]) << width;
+  }
+}
+
 // Only disp() of all assigned nodes answers from the cache, which takes moves
 // of less than a pixel for none.
 TEST(ScanRelatorTest, ScansAnewForOneNodeOrAGivenGraph) {
