@@ -93,11 +93,15 @@ util::Status BuildShaderCode(const CompilationOptions& options,
   shader->objects = objects.GetObjects();
   shader->workload = node.code.workload;
   shader->workgroup = node.code.workgroup;
+  // Only arithmetic may lose digits: buffers of 32 bits keep theirs.
+  const bool is_lossy = options.allow_precision_loss;
   shader->source_code = absl::StrCat(
-      "layout(std430) buffer;\nprecision ",
-      options.allow_precision_loss ? "mediump" : "highp", " float;\n",
-      objects.GetFunctionsDeclarations(), "\n", objects.GetObjectDeclarations(),
-      "\n", parameters.GetUniformParameterDeclarations(), "\nvoid main() {\n",
+      "layout(std430) buffer;\nprecision ", is_lossy ? "mediump" : "highp",
+      " float;\n", objects.GetFunctionsDeclarations(), "\n",
+      is_lossy ? "precision highp float;\n" : "",
+      objects.GetObjectDeclarations(), "\n",
+      parameters.GetUniformParameterDeclarations(),
+      is_lossy ? "precision mediump float;\n" : "", "\nvoid main() {\n",
       options.inline_parameters ? parameters.GetConstDeclarations() : "", body,
       "\n}");
   shader->node_indices = std::move(node.node_indices);

@@ -90,6 +90,17 @@ TEST(BuildShaderCodeTest, WritesParametersIntoTheCode) {
                              Not(HasSubstr("uniform"))));
 }
 
+TEST(BuildShaderCodeTest, LosesDigitsOnlyInArithmetic) {
+  CompilationOptions options;
+  options.allow_precision_loss = true;
+  ShaderCode shader;
+  ASSERT_TRUE(BuildShaderCode(options, {}, TestNode(), &shader).ok());
+  EXPECT_THAT(
+      shader.source_code,
+      testing::AllOf(HasSubstr("precision highp float;\nlayout(binding = 0)"),
+                     HasSubstr("precision mediump float;\n\nvoid main() {")));
+}
+
 TEST(BuildShaderCodeTest, NodeMayTakeItsInputsItself) {
   CompiledNodeAttributes node = TestNode();
   node.code.input = IOStructure::kOnlyDefinitions;
