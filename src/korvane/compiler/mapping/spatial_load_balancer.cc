@@ -12,6 +12,7 @@
 #include "korvane/compiler/mapping/stage_queries.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/interfaces/hardware/processor_features.h"
 #include "util/task/status_builder.h"
 
 namespace korvane::mapping {
@@ -106,8 +107,8 @@ bool FetchesDistantPixels(const Pipeline& pipeline) {
 int64_t LimitByReaders(const Pipeline& pipeline,
                        const common::hardware::IpuDescription& ipu) {
   const int64_t max_readers = ipu.lbp_desc.max_num_line_buffer_consumers;
-  const bool has_pairs = ipu.hardware_version_major >=
-                         common::hardware::HardwareVersionMajor::MIRLOX_MAJOR;
+  const bool has_pairs =
+      common::hardware::FeaturesOf(ipu.isa_version).pairs_line_buffers;
   int64_t limit = max_readers;
   for (const PipelineBuffer* buffer : pipeline.buffers()) {
     if (!buffer->IsImage() || buffer->readers().empty() ||

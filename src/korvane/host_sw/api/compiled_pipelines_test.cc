@@ -406,6 +406,10 @@ terminate;
         "[reader", i, "]\n!visa\n", "input t0 <- __shared[x+", i, "][y][0];\n",
         "output __out", i, "[x][y][0] <- t0;\n", "terminate;\n"));
   }
+  base::RunInNewProcess([&programs] {
+    ExpectRight(programs, SummingGraph(korvane::kMirlox,
+                                       SimulatedDevice::Place::kOtherChip));
+  });
   ExpectRight(programs, SummingGraph(korvane::kMirlox));
   // Its driver knows no such pairs.
   EXPECT_EQ(

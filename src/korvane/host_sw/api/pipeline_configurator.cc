@@ -19,6 +19,7 @@
 #include "korvane/host_sw/api/mipi_streams.h"
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/transfer_config.h"
+#include "korvane/interfaces/hardware/processor_features.h"
 #include "util/task/status_builder.h"
 
 namespace imx_internal {
@@ -107,8 +108,7 @@ util::StatusOr<StripeConfig> PipelineConfigurator::Configure(
 // Older drivers cannot be told of them.
 util::Status PipelineConfigurator::CheckChains(
     const StripeConfig& config) const {
-  if (ipu_.hardware_version_major >=
-      common::hardware::HardwareVersionMajor::MIRLOX_MAJOR) {
+  if (common::hardware::FeaturesOf(ipu_.isa_version).pairs_line_buffers) {
     return util::OkStatus();
   }
   for (const auto& [id, line_buffer] : config.linebuffer_configurations) {

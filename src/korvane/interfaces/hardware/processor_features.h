@@ -32,6 +32,8 @@ struct ProcessorFeatures {
   bool is_free_of_deadlocks = version > IsaVersion::TAVIK;
   // DMA writes images in tiles, too.
   bool writes_tiles = version >= IsaVersion::MIRLOX;
+  // Two line buffers can have the readers of one image.
+  bool pairs_line_buffers = version >= IsaVersion::MIRLOX;
 };
 
 constexpr ProcessorFeatures FeaturesOf(IsaVersion version) { return {version}; }
