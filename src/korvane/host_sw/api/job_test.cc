@@ -1,6 +1,7 @@
 #include "korvane/host_sw/api/job.h"
 
 #include <atomic>
+#include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <iterator>
@@ -24,6 +25,7 @@
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/pending_commands.h"
 #include "korvane/host_sw/api/summing_graph.h"
+#include "korvane/host_sw/command/transport/simulated_mirlox_chip.h"
 #include "korvane/host_sw/hal/driver_interface.h"
 #include "korvane/host_sw/profile/profile_reader.h"
 #include "korvane/host_sw/profile/profiler.h"
@@ -129,6 +131,44 @@ TEST(JobTest, LeavesTheProcessorsOfOtherDevicesAlone) {
               images.ExpectedOutput());
     EXPECT_TRUE(summing.ipu().units().processor(3).enabled);
     EXPECT_EQ(ImxReleaseDevice(other), IMX_SUCCESS);
+  });
+}
+
+// Its queues break down, and are opened again for the next device.
+TEST(JobTest, AnotherChipMayBeAwayForAMoment) {
+  base::RunInNewProcess([] {
+    korvane::SimulatedIpu ipu(korvane::kMirlox);
+    ipu::SimulatedMirloxChip chip(&ipu);
+    ipu.SetProgramRunner(korvane::MakeProgramRunner({}));
+    const char* const options[] = {"", "--use_command_queues=true"};
+    ASSERT_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
+    ASSERT_EQ(ImxOpenSession(""), IMX_SUCCESS);
+    const ImxDeviceDescription units = SimulatedDevice::AllUnits();
+    ImxCompileGraphInfo info;
+    ASSERT_EQ(ImxGetDeviceWithOptions(&units, 0, nullptr, &info.device),
+              IMX_SUCCESS);
+    const HostImage input(IMX_DMA_INPUT_NODE, 64, 16, {});
+    const HostImage output(IMX_DMA_OUTPUT_NODE, 64, 16, {});
+    // Jobs have images for the parameters of lanes, such as tables.
+    const GraphPtr graph =
+        CreateGraph({"[look_up]\n!visa\n.external_type __table UINT 16\n"
+                     "input t0 <- __in[x][y][0];\nand t0 <- t0, 15;\n"
+                     "lut t0 <- __table, t0;\noutput __out[x][y][0] <- t0;\n"
+                     "terminate;\n"},
+                    {"__in", "__out"}, {input.node(), output.node()});
+    ImxCompiledGraph* compiled = nullptr;
+    ASSERT_EQ(ImxCompileGraph(graph.get(), &info, &compiled), IMX_SUCCESS);
+    for (const int error : {0, EIO}) {
+      chip.FailWrites(error);
+      EXPECT_EQ(RunGraph(compiled, {input.binding(), output.binding()}),
+                error == 0);
+    }
+    chip.FailWrites(0);
+    ImxDeleteCompiledGraph(compiled);
+    EXPECT_EQ(ImxReleaseDevice(info.device), IMX_SUCCESS);
+    EXPECT_EQ(ImxGetDeviceWithOptions(&units, 0, nullptr, &info.device),
+              IMX_SUCCESS);
+    EXPECT_EQ(ImxReleaseDevice(info.device), IMX_SUCCESS);
   });
 }
 

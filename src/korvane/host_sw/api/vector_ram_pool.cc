@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <string_view>
+#include <utility>
 
 #include "absl/hash/hash.h"
 #include "absl/memory/memory.h"
@@ -23,15 +24,17 @@ std::unique_ptr<VectorRamPool> VectorRamPool::Create(
     const MemoryAllocator& allocator,
     const common::hardware::StencilProcessorDescription& stp,
     size_t num_images) {
-  auto pool = absl::WrapUnique(new VectorRamPool);
-  absl::MutexLock lock(&pool->mutex_);
-  pool->entries_.resize(num_images);
-  for (Entry& entry : pool->entries_) {
+  std::vector<Entry> entries(num_images);
+  for (Entry& entry : entries) {
     entry.image = VectorRamImage::Create(allocator, stp);
     if (entry.image == nullptr) return nullptr;
-    pool->free_.push_back(&entry);
   }
-  return pool;
+  return absl::WrapUnique(new VectorRamPool(std::move(entries)));
+}
+
+VectorRamPool::VectorRamPool(std::vector<Entry> entries)
+    : entries_(std::move(entries)) {
+  for (Entry& entry : entries_) free_.push_back(&entry);
 }
 
 VectorRamImage* VectorRamPool::Acquire(absl::Duration timeout) {

@@ -53,7 +53,7 @@ class VectorRamPool {
     std::optional<uint64_t> hash;
   };
 
-  VectorRamPool() = default;
+  explicit VectorRamPool(std::vector<Entry> entries);
 
   Entry& Find(const VectorRamImage* image) ABSL_SHARED_LOCKS_REQUIRED(mutex_);
   // The device has the same bytes there.
