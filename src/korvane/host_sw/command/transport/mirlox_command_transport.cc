@@ -25,6 +25,19 @@ Status::Error ToError(int result) {
   return result == -EINVAL ? Status::ERROR_INVALID : Status::ERROR_FAILED;
 }
 
+// For a single unit, if it is free now.
+CommandMessage::IpuAcquireResources MakeRequest(const CommandMessage& command) {
+  CommandMessage::IpuAcquireResources wanted;
+  if (command.type() == CommandMessage::STP_ACQUIRE) {
+    wanted.set_stp_id_mask(uint64_t{1} << command.stp_acquire().stp_id());
+  } else if (command.type() == CommandMessage::LBP_ACQUIRE) {
+    wanted.set_lbp_id_mask(uint64_t{1} << command.lbp_acquire().lbp_id());
+  } else {
+    wanted.set_dma_chan_id_mask(uint64_t{1} << command.dma_acquire().chan_id());
+  }
+  return wanted;
+}
+
 // How long the chip may take to say that a wait is over.
 constexpr absl::Duration kAnswerDelay = absl::Milliseconds(100);
 
@@ -223,6 +236,11 @@ bool MirloxCommandTransport::Perform(uint32_t q_id,
       break;
     case CommandMessage::IPU_ACQUIRE_RESOURCES:
       result = AllocateCores(q_id, command.ipu_acquire_resources());
+      break;
+    case CommandMessage::STP_ACQUIRE:
+    case CommandMessage::LBP_ACQUIRE:
+    case CommandMessage::DMA_ACQUIRE:
+      result = AllocateCores(q_id, MakeRequest(command));
       break;
     case CommandMessage::BUFFER_ALLOC:
     case CommandMessage::BUFFER_FREE:
