@@ -115,13 +115,20 @@ bool MirloxCommandTransport::RegisterQueue(uint32_t q_id) {
 
 bool MirloxCommandTransport::UnregisterQueue(uint32_t q_id) {
   if (q_id >= kNumJobQueues) return false;
-  std::shared_ptr<JobQueue> jobs;  // Its thread may want the mutex.
-  absl::MutexLock lock(&mutex_);
-  Queue& queue = queues_[q_id];
-  jobs.swap(queue.jobs);
-  queue.Clear(&lost_buffers_);
-  queue.cores = {};
-  return std::exchange(queue.is_registered, false);
+  std::shared_ptr<JobQueue> jobs;
+  bool has_cores, was_registered;
+  {
+    absl::MutexLock lock(&mutex_);
+    Queue& queue = queues_[q_id];
+    jobs.swap(queue.jobs);
+    queue.Clear(&lost_buffers_);
+    has_cores = queue.cores != CoreMasks();
+    was_registered = std::exchange(queue.is_registered, false);
+  }
+  jobs.reset();  // Its thread may want the mutex.
+  // A queue that has broken down took no clean-up.
+  if (has_cores) FreeCores(q_id, kAllCores);
+  return was_registered;
 }
 
 int MirloxCommandTransport::Send(const CommandMessages& commands,

@@ -283,6 +283,20 @@ TEST_F(MirloxCommandTransportTest, SharesCoresAmongItsQueues) {
   }
 }
 
+// Also if its user never came to a clean-up.
+TEST_F(MirloxCommandTransportTest, KeepsNoCoresOfAQueueThatIsGone) {
+  EXPECT_EQ(Send("cmds { cmd_id: 1 type: IPU_ACQUIRE_RESOURCES "
+                 "ipu_acquire_resources { stp_id_mask: 4 } }"),
+            0);
+  const int other_process = 0;
+  const auto allocate = [&] {
+    return ipu_.Allocate(&other_process, korvane::SimulatedIpu::kProcessor, 2);
+  };
+  EXPECT_NE(allocate(), 0);
+  EXPECT_TRUE(transport_.UnregisterQueue(0));
+  EXPECT_EQ(allocate(), 0);
+}
+
 TEST_F(MirloxCommandTransportTest, TakesNoSignalForAnError) {
   std::atomic<int> num_signals = 0;
   chip_.SetSignals([&num_signals] { return ++num_signals % 4 != 0; });
