@@ -193,9 +193,9 @@ ImxError ImxJob::StartStripe(const StripeConfig& stripe, bool is_first) {
 ImxError ImxJob::FinishStripe(absl::Duration timeout) {
   const ScopedProfileRecord record(
       {KorvaneTimeslice::IPU_TASK, "AP IPU execution"});
+  ImxError error = WaitForInterrupts(timeout);
   // Of several failures, callers want to know the highest number.
-  const ImxError error =
-      std::max(WaitForInterrupts(timeout), StopMipiOutputs());
+  error = std::max(error, StopMipiOutputs());
   return error == IMX_SUCCESS ? device_.monitor().Stop() : error;
 }
 

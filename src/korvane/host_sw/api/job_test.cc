@@ -613,5 +613,50 @@ TEST(JobTest, WaitsForCameras) {
   ImxDeleteJob(job);
 }
 
+// The last pixels leave when the wait for them is over.
+TEST(JobTest, KeepsLinksOpenUntilItsImagesAreSent) {
+  int32_t one[] = {1};
+  ImxDeviceDescription units;
+  units.core_resource_description_mode = IMX_NUMBER_OF_RESOURCES_DESCRIPTION;
+  units.core_counts = {1, 2, 2};
+  units.io_resource_description_mode = IMX_NUMBER_OF_RESOURCES_DESCRIPTION;
+  units.mipi_outputs = {one, 1};
+  const SummingGraph summing(korvane::kTavik, SimulatedDevice::Place::kHere,
+                             units);
+  const HostImage input(IMX_DMA_INPUT_NODE, 64, 48, {});
+  ImxCreateTransferNodeInfo info;
+  ImxDefaultCreateTransferNodeInfo(&info);
+  info.type = IMX_MIPI_OUTPUT_NODE;
+  info.parameter_type = input.node()->parameter_type;
+  info.storage = {IMX_UINT10, IMX_LAYOUT_PACKED_UINT10};
+  info.conversion = IMX_CONVERT_LOWBITS;
+  ImxNode* link = nullptr;
+  ASSERT_EQ(ImxCreateTransferNode(&info, &link), IMX_SUCCESS);
+  const CompiledGraphPtr graph = summing.Compile(
+      CreateGraph({"[copy]\n!visa\ninput t0 <- __in[x][y][0];\n"
+                   "output __out[x][y][0] <- t0;\nterminate;\n"},
+                  {"__in", "__out"}, {input.node(), link}));
+  ASSERT_NE(graph, nullptr);
+  ImxJob* job = nullptr;
+  ASSERT_EQ(ImxCreateJob(graph.get(), &job), IMX_SUCCESS);
+  const ImxTransferNodeBinding bindings[] = {input.binding(),
+                                             {link, {IMX_MIPI_BUFFER}}};
+  ASSERT_EQ(ImxSetJobBuffers(job, bindings, 2), IMX_SUCCESS);
+  std::string requests;
+  {
+    namespace driver = imx_hal::driver;
+    const platform::SpoiledAnswers seen([&](uint32_t request, uintptr_t) {
+      if (request == driver::kEnableMipiOutputs) requests = "on";
+      if (request == driver::kWaitForInterrupts) requests += " wait";
+      if (request == driver::kDisableMipiOutputs) requests += " off";
+    });
+    // Nobody takes them here.
+    EXPECT_EQ(ImxExecuteJobWithTimeout(job, 1000000), IMX_TIMEOUT);
+  }
+  EXPECT_EQ(requests, "on wait off");
+  ImxDeleteJob(job);
+  ImxDeleteNode(link);
+}
+
 }  // namespace
 }  // namespace imx_internal
