@@ -150,6 +150,10 @@ ImxError ImxDevice::CreateVectorRam() {
 ImxError ImxDevice::Release() {
   job_queue_.Stop();
   GetWorkingIssuer();
+  if (auto* const remote_hal = ipu::CommandQueueHal::From(hal_.get())) {
+    // What a failed job has left to do for the next one may fail as well.
+    remote_hal->TakePendingCommands();
+  }
   hal_->Cleanup();
   return CompletePendingCommands(hal_.get()) ? IMX_SUCCESS : IMX_FAILURE;
 }

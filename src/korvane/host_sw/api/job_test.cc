@@ -38,6 +38,7 @@ namespace {
 
 using testing::Each;
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 TEST(JobTest, RunsWideImagesInStripesDirectlyAndQueued) {
   AddingGraph adding(AddingGraph::Place::kHere, /*height=*/480);
@@ -166,8 +167,44 @@ TEST(JobTest, DevicesShareTheUnitsOfAnotherChip) {
     for (ImxDevice* const device : {summing.device(), second, third}) {
       EXPECT_EQ(run(device), images.ExpectedOutput());
     }
+    summing.ipu().SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
+      return korvane::SimulatedProgramState::kWaits;
+    });
+    EXPECT_THAT(run(third), IsEmpty());
     EXPECT_EQ(ImxReleaseDevice(third), IMX_SUCCESS);
     EXPECT_EQ(ImxReleaseDevice(second), IMX_SUCCESS);
+  });
+}
+
+// What it left there would come before theirs, and the chip cannot forget it
+// while others have units.
+TEST(JobTest, AFailedJobTakesItsUnitsAlongUntilOthersAreGone) {
+  base::RunInNewProcess([] {
+    int32_t ids[] = {0, 1, 2, 3, 4, 5, 6, 7};
+    ImxDeviceDescription units;
+    units.core_resource_description_mode = IMX_SPECIFIC_RESOURCES_DESCRIPTION;
+    units.core_ids = {{&ids[1], 2}, {ids, 1}, {ids, 4}};
+    SummingGraph summing(korvane::kMirlox, SimulatedDevice::Place::kOtherChip,
+                         units);
+    units.core_ids = {{&ids[3], 1}, {&ids[1], 1}, {&ids[4], 4}};
+    ImxDevice* other = nullptr;
+    ASSERT_EQ(ImxGetDeviceWithOptions(&units, 0, nullptr, &other), IMX_SUCCESS);
+
+    const auto run = [&summing](int32_t height) {
+      const SummingGraph::Images images(64, height);
+      const auto output = summing.Run(summing.Compile(images).get(), images);
+      EXPECT_TRUE(output.empty() || output == images.ExpectedOutput());
+      return !output.empty();
+    };
+    EXPECT_TRUE(run(16));
+    summing.ipu().SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
+      return korvane::SimulatedProgramState::kWaits;
+    });
+    EXPECT_FALSE(run(16));
+    summing.ipu().SetProgramRunner(korvane::MakeProgramRunner({}));
+    EXPECT_FALSE(run(32));
+    EXPECT_EQ(ImxReleaseDevice(other), IMX_SUCCESS);
+    EXPECT_TRUE(run(48));
   });
 }
 

@@ -25,6 +25,14 @@ Status::Error ToError(int result) {
   return result == -EINVAL ? Status::ERROR_INVALID : Status::ERROR_FAILED;
 }
 
+template <typename Masks>
+bool HaveCommon(const Masks& a, const Masks& b) {
+  for (size_t i = 0; i < a.size(); ++i) {
+    if ((a[i] & b[i]) != 0) return true;
+  }
+  return false;
+}
+
 // For a single unit, if it is free now.
 CommandMessage::IpuAcquireResources MakeRequest(const CommandMessage& command) {
   CommandMessage::IpuAcquireResources wanted;
@@ -208,6 +216,7 @@ void MirloxCommandTransport::AwaitWaits(uint32_t q_id) {
     };
     if (!mutex_.AwaitWithTimeout(absl::Condition(&is_over),
                                  wait->timeout + kAnswerDelay)) {
+      queues_[q_id].may_be_busy = true;
       return;
     }
   }
@@ -310,7 +319,7 @@ int MirloxCommandTransport::AllocateCores(
     absl::MutexLock lock(&mutex_);
     const auto are_free = [this, &cores] {
       mutex_.AssertReaderHeld();
-      return !AreUsed(cores);
+      return !AreUsed(cores) && !HaveCommon(busy_cores_, cores);
     };
     if (!mutex_.AwaitWithDeadline(absl::Condition(&are_free), deadline)) {
       return -ETIMEDOUT;
@@ -346,21 +355,21 @@ bool MirloxCommandTransport::RequestCores(const CoreMasks& cores,
 }
 
 bool MirloxCommandTransport::AreUsed(const CoreMasks& cores) const {
-  for (const Queue& queue : queues_) {
-    for (size_t i = 0; i < cores.size(); ++i) {
-      if ((queue.cores[i] & cores[i]) != 0) return true;
-    }
-  }
-  return false;
+  return std::any_of(
+      queues_.begin(), queues_.end(),
+      [&cores](const Queue& queue) { return HaveCommon(queue.cores, cores); });
 }
 
 void MirloxCommandTransport::FreeCores(uint32_t q_id, const CoreMasks& cores) {
   absl::MutexLock lock(&mutex_);
+  Queue& queue = queues_[q_id];
+  const bool may_be_busy = std::exchange(queue.may_be_busy, false);
   for (size_t i = 0; i < cores.size(); ++i) {
-    queues_[q_id].cores[i] &= ~cores[i];
+    if (may_be_busy) busy_cores_[i] |= queue.cores[i] & cores[i];
+    queue.cores[i] &= ~cores[i];
   }
   if (AreUsed(kAllCores)) return;
-  cores_ = {};
+  cores_ = busy_cores_ = {};
   adapter_.ClearInterrupts();
   if (TEMP_FAILURE_RETRY(
           platform::DeviceNodeIoctl(ipu_fd_, mirlox::kFreeCores)) < 0) {
@@ -415,6 +424,7 @@ std::optional<CommandStatusMessage> MirloxCommandTransport::TakeStatus(
   if (data != nullptr) queue->data += *data;
   // The first failure is that of the command.
   const bool has_failed = status.error() != Status::ERROR_NONE;
+  queue->may_be_busy |= has_failed && sent.adapter != nullptr;
   if (!sent.is_last && !has_failed) return std::nullopt;
   for (Record& rest : records) {
     if (rest.command_id != sent.command_id) break;

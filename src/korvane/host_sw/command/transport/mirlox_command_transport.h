@@ -1,6 +1,7 @@
 #ifndef KORVANE_HOST_SW_COMMAND_TRANSPORT_MIRLOX_COMMAND_TRANSPORT_H_
 #define KORVANE_HOST_SW_COMMAND_TRANSPORT_MIRLOX_COMMAND_TRANSPORT_H_
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <deque>
@@ -79,6 +80,9 @@ class MirloxCommandTransport : public CommandTransportInterface {
     }
     // Nobody will know the buffers whose statuses are still here.
     void Clear(std::vector<int32_t>* lost_buffers) {
+      may_be_busy |= std::any_of(
+          records.begin(), records.end(),
+          [](const Record& record) { return record.adapter != nullptr; });
       for (const LocalStatus& local : local_statuses) {
         if (!local.status.has_buf_alloc()) continue;
         lost_buffers->push_back(local.status.buf_alloc().handle());
@@ -90,6 +94,7 @@ class MirloxCommandTransport : public CommandTransportInterface {
 
     bool is_registered = false;
     CoreMasks cores = {};
+    bool may_be_busy = false;  // With what a wait has not seen the end of.
     std::shared_ptr<JobQueue> jobs;
     std::deque<LocalStatus> local_statuses;
     std::deque<Record> records;  // Their ids at the chip end before next_id.
@@ -116,7 +121,8 @@ class MirloxCommandTransport : public CommandTransportInterface {
   // False, with errno, if the driver has not given them in time.
   bool RequestCores(const CoreMasks& cores, absl::Time deadline) const;
   // The driver can only free all of them. So the last queue that has some does;
-  // until then, other queues can have those that nobody uses any more.
+  // until then, other queues can have those that nobody uses any more, unless
+  // something may still be under way there.
   void FreeCores(uint32_t q_id, const CoreMasks& cores);
   bool AreUsed(const CoreMasks& cores) const ABSL_SHARED_LOCKS_REQUIRED(mutex_);
 
@@ -144,6 +150,7 @@ class MirloxCommandTransport : public CommandTransportInterface {
   JqsCommandAdapter adapter_ ABSL_GUARDED_BY(mutex_);
   std::array<Queue, kNumJobQueues> queues_ ABSL_GUARDED_BY(mutex_);
   CoreMasks cores_ ABSL_GUARDED_BY(mutex_) = {};  // That the driver has given.
+  CoreMasks busy_cores_ ABSL_GUARDED_BY(mutex_) = {};  // Nobody's, not idle.
   std::vector<int32_t> lost_buffers_ ABSL_GUARDED_BY(mutex_);
 };
 
