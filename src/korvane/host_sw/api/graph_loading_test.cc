@@ -94,6 +94,22 @@ TEST_F(GraphLoadingTest, GivesTheGraphThatWasCompiled) {
   }
 }
 
+TEST_F(GraphLoadingTest, NeedsNoProgramsToMoveAnImage) {
+  const Images images(64, 48);
+  const char* const names[] = {"__image", "__image"};
+  const GraphPtr graph = CreateGraph({}, {names[0], names[1]},
+                                     {images.nodes()[0], images.nodes()[1]});
+  ASSERT_EQ(Save(summing_.Compile(graph).get(), "copy"), IMX_SUCCESS);
+  ImxCompiledGraph* loaded = nullptr;
+  ASSERT_EQ(ImxLoadMatchingPrecompiledGraph(folder_.PathOf("copy").c_str(),
+                                            IMX_kPcgFileName, programs_.c_str(),
+                                            images.nodes(), names, 2,
+                                            &summing_.info(), &loaded),
+            IMX_SUCCESS);
+  const CompiledGraphPtr owner(loaded);
+  EXPECT_EQ(summing_.Run(loaded, images), images.Input());
+}
+
 TEST_F(GraphLoadingTest, TakesTablesThatNoProgramNeedsAnyMore) {
   const Images images(64, 48);
   const GraphPtr graph = CreateGraph(

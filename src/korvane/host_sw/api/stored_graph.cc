@@ -91,8 +91,8 @@ util::StatusOr<std::unique_ptr<StoredGraph>> StoredGraph::Load(
     return Refuse(
         "precompiled_graph->ParseFromZeroCopyStream(&file_input_stream)");
   }
-  if (message.program_blobs().blob().empty() ||
-      message.transfer_nodes().transfer_node().empty()) {
+  // It may have no programs, if it only moves images.
+  if (message.transfer_nodes().transfer_node().empty()) {
     return Refuse("no graph");
   }
   auto graph = std::make_unique<StoredGraph>();
