@@ -79,6 +79,7 @@ struct StripeConfigurationGenerator::Place {
   int32_t pool_id;
   int64_t required_size;
   int64_t allocated_size;
+  int32_t sb_base_address;  // That goes with it.
   common::hardware::LineBufferConfig* config;
 };
 
@@ -409,36 +410,39 @@ util::Status StripeConfigurationGenerator::AddLineBuffer(
         GetImage(buffer_id, buffer.writer_stage_id());
   }
 
-  ASSIGN_OR_RETURN(common::hardware::LineBufferConfig line_buffer,
+  ASSIGN_OR_RETURN(const common::hardware::LineBufferConfig line_buffer,
                    MakeLineBufferConfig(placed));
   const int64_t required =
       LineBufferSizeInBytes(placed.size, placed.region, placed.components);
-  const int64_t allocated = location.line_buffer_location().allocation_size();
-  if (required <= allocated) {
-    line_buffer.sb_base_address =
-        location.line_buffer_location().sb_base_address();
-  }
   const StripeConfig::LineBufferId id = {
       location.node_id().id(),
       location.line_buffer_location().line_buffer_id()};
   const auto [entry, is_new] =
       config->linebuffer_configurations.emplace(id, line_buffer);
   if (is_new) {
-    places->push_back(
-        {buffer_id, id.first, required, allocated, &entry->second});
+    places->push_back({buffer_id, id.first, required,
+                       location.line_buffer_location().allocation_size(),
+                       location.line_buffer_location().sb_base_address(),
+                       &entry->second});
   }
   return util::OkStatus();
 }
 
 // Stripes that begin within a block of an image that several positions share
-// need another one. Then all behind it move up, if there is room.
+// need another one. Then all behind it move up, if there is room, and windows
+// follow right behind their rows.
 util::Status StripeConfigurationGenerator::MakeRoom(
     std::vector<Place> places) const {
   const auto small =
       std::find_if(places.begin(), places.end(), [](const Place& place) {
         return place.required_size > place.allocated_size;
       });
-  if (small == places.end()) return util::OkStatus();
+  if (small == places.end()) {
+    for (const Place& place : places) {
+      place.config->sb_base_address = place.sb_base_address;
+    }
+    return util::OkStatus();
+  }
   const util::Status status =
       util::MakeInvalidArgumentStatus()
       << "Allocated size is smaller than required size for buffer "

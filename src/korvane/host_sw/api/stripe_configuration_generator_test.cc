@@ -253,6 +253,37 @@ TEST(StripeConfigurationGeneratorTest, MovesLineBuffersUpWhereOthersGrow) {
   EXPECT_EQ(line_buffers.at({0, 1}).fb_base_address, 10368);
 }
 
+// The compiler has left more room for its rows than these images need.
+TEST(StripeConfigurationGeneratorTest, MovesWindowsToWhereTheirRowsEnd) {
+  PipelineIr ir = pipeline_ir::BlurringPipeline();
+  auto& configurations = *ir.mutable_pipeline_configurations();
+  auto& size = *(*configurations.mutable_line_buffer_size_parameters())[0]
+                    .mutable_sb_size();
+  size.set_fb_rows(8);
+  size.set_sb_rows(12);
+  size.set_sb_cols(36);
+  (*configurations.mutable_stage_traversal_strides())[kIn].set_y(16);
+  (*ir.mutable_pipeline_shape()->mutable_buffer_shapes())[0]
+      .mutable_dimension(1)
+      ->set_start(0);
+  auto& places = *ir.mutable_pipeline_mapping()->mutable_buffer_mappings();
+  auto& second = *places[0].mutable_location(0)->mutable_line_buffer_location();
+  second.set_fb_base_address(40928);
+  second.set_sb_base_address(40928 + 20544);
+  auto& first = *places[1].mutable_location(0);
+  first.mutable_node_id()->set_id(0);
+  first.mutable_line_buffer_location()->set_line_buffer_id(1);
+  first.mutable_line_buffer_location()->set_allocation_size(40928);
+  const IpuDescription ipu;
+  const auto config = StripeConfigurationGenerator(ir, ipu, ir.pipeline_shape(),
+                                                   ir.pipeline_shape())
+                          .Generate(0);
+  ASSERT_TRUE(config.ok()) << config.status();
+  const auto& window = config->linebuffer_configurations.at({0, 0});
+  EXPECT_EQ(window.fb_base_address, 40960);
+  EXPECT_EQ(window.sb_base_address, 40960 + 10944);
+}
+
 TEST(StripeConfigurationGeneratorTest, RefusesImagesThatDoNotFit) {
   PipelineIr ir = pipeline_ir::BlurringPipeline();
   const auto generate = [&ir](const PipelineShape& image,
