@@ -597,6 +597,17 @@ TEST_F(CameraTest, SendsBytesToMemory) {
   EXPECT_TRUE(stream->to_memory);
   EXPECT_EQ(stream->config.processor_data_type, 42);
   EXPECT_EQ(stream->config.image_width, 250);
+
+  // No camera is there, so nothing ever comes.
+  const HostImage bytes(IMX_DMA_OUTPUT_NODE, 200 * 10 / 16, 48, {});
+  ImxJob* job = nullptr;
+  ASSERT_EQ(ImxCreateJob(compiled.get(), &job), IMX_SUCCESS);
+  ImxTransferNodeBinding bindings[] = {{node, {IMX_MIPI_BUFFER}},
+                                       bytes.binding()};
+  bindings[1].node = images.nodes()[1];
+  ASSERT_EQ(ImxSetJobBuffers(job, bindings, 2), IMX_SUCCESS);
+  EXPECT_EQ(ImxExecuteJobWithTimeout(job, 1000000), IMX_TIMEOUT);
+  ImxDeleteJob(job);
   ImxDeleteNode(node);
 }
 

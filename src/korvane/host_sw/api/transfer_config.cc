@@ -170,14 +170,19 @@ util::StatusOr<DmaChannelConfig> MakeTransferConfig(
   } else {
     RETURN_IF_ERROR(CutOut(channel, &part));
   }
-  if (config.src_terminal == DMA_CHANNEL_TERMINAL_MIPI ||
-      config.dst_terminal == DMA_CHANNEL_TERMINAL_MIPI) {
+  const bool has_camera = config.src_terminal == DMA_CHANNEL_TERMINAL_MIPI ||
+                          config.dst_terminal == DMA_CHANNEL_TERMINAL_MIPI;
+  // Past the line buffers, pixels can also pass as bytes.
+  const bool is_direct =
+      has_camera && config.dst_terminal == DMA_CHANNEL_TERMINAL_DRAM;
+  if (has_camera &&
+      !(is_direct && part.encoding == common::software::BUFFER_ENCODING_FLAT)) {
     RETURN_IF_ERROR(Unpack(&part));
   }
   RETURN_IF_ERROR(MoveOffsetIntoAddress(&config));
   if (channel.is_table) RETURN_IF_ERROR(FoldTable(&part));
   if (emulate_32bit_io) RETURN_IF_ERROR(SplitWideValues(&part));
-  RETURN_IF_ERROR(SelectComponents(channel, &part));
+  if (!is_direct) RETURN_IF_ERROR(SelectComponents(channel, &part));
   config.length_in_bytes = part.ComputeSize();
   return config;
 }
