@@ -346,7 +346,7 @@ terminate;
 }
 
 // Too far away for the lanes: a transfer fetches the sheets one by one.
-TEST_P(CompiledPipelinesTest, MayFetchPixelsFromFarAway) {
+void ExpectDistantPixels(const SummingGraph& summing) {
   ExpectRight(
       {R"([far]
 !visa
@@ -369,13 +369,17 @@ input t0 <- __far[x+-1][y+-1][0];
 output __out[x][y][0] <- t0;
 terminate;
 )"},
-      SummingGraph(GetParam()), {},
+      summing, {},
       [](InterpretedPipeline* pipeline, int64_t x, int64_t y, int64_t z) {
         // Transfers ignore the image's border.
         if (--x < 0 || --y < 0) return int64_t{0};
         x += pipeline->At("__in2", x / 16, y / 16, z) / 32;
         return x < 72 ? pipeline->At("__in", x, y, 1) : 0;
       });
+}
+
+TEST_P(CompiledPipelinesTest, MayFetchPixelsFromFarAway) {
+  ExpectDistantPixels(SummingGraph(GetParam()));
 }
 
 TEST(DistantPixelsTest, ChangeNothingWhereNobodyReadsThem) {
@@ -505,6 +509,12 @@ terminate;
 )"},
                   summing, {0, repeats_edge, /*has_inner_borders=*/true});
     }
+  });
+}
+
+TEST_P(OtherChipsTest, FetchPixelsFromFarAway) {
+  base::RunInNewProcess([] {
+    ExpectDistantPixels(SummingGraph(GetParam().first, GetParam().second));
   });
 }
 

@@ -243,6 +243,52 @@ TEST(TiledImagesTest, AreReadAndOnNewerOnesWritten) {
   }
 }
 
+// Four values have five bytes: the upper bits of each, and then all others.
+TEST(PackedImagesTest, AreThoseOfTheHostOnAllChips) {
+  constexpr int32_t kWidth = 72, kHeight = 40;
+  std::vector<uint16_t> pixels(kWidth * kHeight);
+  std::vector<uint8_t> packed(2 * pixels.size());  // More than they need.
+  for (size_t i = 0; i < pixels.size(); ++i) {
+    pixels[i] = 7 * i % 1024;
+    uint8_t* const group = &packed[i / 4 * 5];
+    group[i % 4] = static_cast<uint8_t>(pixels[i] >> 2);
+    group[4] |= (pixels[i] & 3) << (2 * (i % 4));
+  }
+  for (const auto& [chip, place] :
+       {std::pair(korvane::kTavik, SimulatedDevice::Place::kHere),
+        {korvane::kTavik, SimulatedDevice::Place::kLinkedChip},
+        {korvane::kMirlox, SimulatedDevice::Place::kOtherChip}}) {
+    base::RunInNewProcess([&, chip = chip, place = place] {
+      const SummingGraph summing(chip, place);
+      for (const bool reads_packed : {true, false}) {
+        HostImage input(IMX_DMA_INPUT_NODE, kWidth, kHeight, {});
+        HostImage output(IMX_DMA_OUTPUT_NODE, kWidth, kHeight, {});
+        ImxNode* const node = (reads_packed ? input : output).node();
+        node->storage = {IMX_UINT10, IMX_LAYOUT_PACKED_UINT10};
+        node->conversion = IMX_CONVERT_LOWBITS;
+        const CompiledGraphPtr graph = summing.Compile(
+            CreateGraph({"[copy]\n!visa\ninput t0 <- __in[x][y][0];\n"
+                         "and t0 <- t0, 1023;\n"
+                         "output __out[x][y][0] <- t0;\nterminate;\n"},
+                        {"__in", "__out"}, {input.node(), output.node()}));
+        ASSERT_NE(graph, nullptr);
+        output.Write(std::vector<uint8_t>(packed.size()));
+        if (reads_packed) {
+          input.Write(packed);
+        } else {
+          input.Write(pixels);
+        }
+        EXPECT_TRUE(RunGraph(graph.get(), {input.binding(), output.binding()}));
+        if (reads_packed) {
+          EXPECT_EQ(output.Read(), pixels) << chip;
+        } else {
+          EXPECT_EQ(output.Read<uint8_t>(), packed) << chip;
+        }
+      }
+    });
+  }
+}
+
 struct HostNumber {
   const char* name;
   ImxNumericType input;

@@ -347,6 +347,13 @@ int SimulatedMirloxChip::SetUpTransfer(const Record& command) {
             image.Byte(29),
             image.Byte(28),
             image.Byte(30)};
+  if (image.Byte(32) != 0) {
+    buffer.is_raw_packing = true;
+    buffer.encoding = buffer.bits_per_component == 10
+                          ? common::software::BUFFER_ENCODING_RAW10
+                          : common::software::BUFFER_ENCODING_RAW12;
+    buffer.ComputeStrides();
+  }
   buffer.plane_stride_in_bytes = image.Get<int64_t>(0);
   buffer.row_stride_in_bytes = image.Int(24);
   config.image_offset = {image.Int(16), image.Int(20)};
@@ -371,7 +378,9 @@ int SimulatedMirloxChip::SetUpTransfer(const Record& command) {
     config.line_buffer_address.lb_id = core.Int(4);
     config.line_buffer_address.ptr_id = core.Int(8);
     config.line_buffer_offset = {core.Int(12), core.Int(16)};
+    config.gather_mode = core.Byte(20) != 0;
   }
+  config.sheet_size = {command.Int(136), command.Int(140)};
   const int32_t channel = command.Int(16);
   // Other queues' waits may let it run at once.
   const int error = ipu_->BindInterrupt(
