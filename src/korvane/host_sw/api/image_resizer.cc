@@ -131,9 +131,17 @@ util::Status AddTransferShape(const ImxCompiledGraph::TransferNode& node,
   }
   ASSIGN_OR_RETURN(const ImageShape region, ToImageShape(image));
   shape->mutable_stage_shapes()->insert({stage_id, region});
-  return transfer.direction() == TransferDescription::HOST_TO_IPU
-             ? AddReductionShapes(region, *stage, ir, shape)
-             : util::OkStatus();
+  if (transfer.direction() != TransferDescription::HOST_TO_IPU) {
+    return util::OkStatus();
+  }
+  // Borders begin where it ends, even if no other node says so.
+  for (const int32_t buffer_id : stage->output_buffer_id()) {
+    const auto& buffer = ir.pipeline_graph().buffer_map().at(buffer_id);
+    if (buffer.has_padding_parameter()) {
+      (*shape->mutable_buffer_shapes())[buffer_id] = region;
+    }
+  }
+  return AddReductionShapes(region, *stage, ir, shape);
 }
 
 struct ScaleChange {

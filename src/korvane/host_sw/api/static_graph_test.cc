@@ -11,10 +11,16 @@
 #include "gtest/gtest.h"
 #include "korvane/base/message_damage.h"
 #include "korvane/base/temp_folder.h"
+#include "korvane/compiler/driver/graph_compiler.h"
+#include "korvane/compiler/driver/pipeline_ir_writer.h"
 #include "korvane/compiler/pipeline_ir/test_pipelines.h"
+#include "korvane/host_sw/api/device.h"
+#include "korvane/host_sw/api/image_description.h"
 #include "korvane/host_sw/api/imx.h"
+#include "korvane/host_sw/api/imx_graph.h"
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/simulated_device.h"
+#include "korvane/host_sw/api/summing_graph.h"
 
 namespace {
 
@@ -160,6 +166,39 @@ TEST_F(StaticGraphTest, TakesOneImageForEachName) {
   nodes_.push_back(MakeNode(IMX_DMA_INPUT_NODE, {640, 480}));
   names_.push_back("__in");
   EXPECT_EQ(Build(pipeline_ir::BlurringPipeline()), IMX_FAILURE);
+}
+
+// Programs also read below the last row.
+TEST(StoredSumTest, FindsTheBorderWhereTheImageEnds) {
+  using imx_internal::SummingGraph;
+  const SummingGraph summing;
+  const SummingGraph::Images images(64, 40, /*stripe_width=*/0, /*border=*/7);
+  const imx_internal::GraphPtr graph = SummingGraph::Create(images);
+  const auto described = imx_internal::DescribeGraphImages(graph->nodes);
+  ASSERT_TRUE(described.ok()) << described.status();
+  ImxDevice& device = *summing.device();
+  korvane::translation::GraphCompilerOptions options;
+  options.config = device.hw_config().compiler_config.imx_api_translator_config;
+  options.has_stripes = true;
+  const auto compiled = korvane::translation::CompileGraph(
+      *described, options, device.target(), graph->programs.get());
+  ASSERT_TRUE(compiled.ok()) << compiled.status();
+  PipelineIr pipeline =
+      korvane::translation::WritePipelineIr(*compiled, *graph->programs);
+  pipeline.set_pipeline_name("sum");
+  pipeline.set_target_device_hash(device.ipu_description().hardware_id);
+  const std::string bytes = pipeline.SerializeAsString();
+
+  ImxGraph* stored = nullptr;
+  ASSERT_EQ(ImxStaticCreateGraphFromPipelineIr(
+                "sum", bytes.data(), bytes.size(), images.nodes(),
+                SummingGraph::Images::names(), 2, &stored),
+            IMX_SUCCESS);
+  const imx_internal::GraphPtr owner(stored);
+  ImxCompiledGraph* sum = nullptr;
+  ASSERT_EQ(ImxStaticCompileGraph(stored, &summing.info(), &sum), IMX_SUCCESS);
+  const imx_internal::CompiledGraphPtr sum_owner(sum);
+  EXPECT_EQ(summing.Run(sum, images), images.ExpectedOutput());
 }
 
 }  // namespace
