@@ -1,7 +1,9 @@
 #include "korvane/host_sw/api/static_graph.h"
 
+#include <algorithm>
 #include <fstream>
 #include <string>
+#include <vector>
 
 #include "base/file_path.h"
 #include "base/log.h"
@@ -17,6 +19,7 @@
 #include "korvane/host_sw/api/image_description.h"
 #include "korvane/host_sw/api/image_resizer.h"
 #include "korvane/host_sw/api/imx_flags.h"
+#include "korvane/host_sw/api/ipu_resource_allocator.h"
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/transfer_config.h"
 #include "korvane/host_sw/profile/profiler.h"
@@ -56,8 +59,41 @@ util::Status InstallData(const ImxDevice& device, ImxCompiledGraph* graph) {
                      graph);
 }
 
+util::Status CheckUnit(const std::vector<int32_t>& ids, int32_t id,
+                       const char* unit) {
+  if (std::find(ids.begin(), ids.end(), id) != ids.end()) {
+    return util::OkStatus();
+  }
+  return util::MakeInvalidArgumentStatus()
+         << "The device does not have " << unit << " " << id;
+}
+
+// Those that this device lacks may be another's.
+util::Status CheckUnits(const pipeline_ir::PipelineMapping& mapping,
+                        const IpuResources& units) {
+  for (const auto& [stage_id, stage] : mapping.stage_mappings()) {
+    if (stage.node_id().kind() == pipeline_ir::IpuNodeIdentifier::STP_NODE) {
+      RETURN_IF_ERROR(CheckUnit(units.stencil_processors, stage.node_id().id(),
+                                "stencil processor"));
+    }
+    for (const auto& [buffer_id, channel_id] : stage.dma_channel_id_map()) {
+      RETURN_IF_ERROR(CheckUnit(units.dma_channels, channel_id, "DMA channel"));
+    }
+  }
+  for (const auto& [buffer_id, buffer] : mapping.buffer_mappings()) {
+    for (const auto& location : buffer.location()) {
+      if (!location.has_line_buffer_location()) continue;
+      RETURN_IF_ERROR(CheckUnit(units.line_buffer_pools,
+                                location.node_id().id(), "line buffer pool"));
+    }
+  }
+  return util::OkStatus();
+}
+
 util::Status TryToBindNodes(const NamedNodes& nodes, const ImxDevice& device,
                             ImxCompiledGraph* graph) {
+  RETURN_IF_ERROR(
+      CheckUnits(graph->pipeline.pipeline_mapping(), device.resources()));
   for (const auto& [name, node] : nodes) {
     switch (node->kind) {
       case NodeKind::kDmaTransfer:

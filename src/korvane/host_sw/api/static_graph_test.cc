@@ -29,7 +29,11 @@ using pipeline_ir::PipelineIr;
 
 class StaticGraphTest : public testing::Test {
  protected:
-  StaticGraphTest() { info_.device = device_.get(); }
+  explicit StaticGraphTest(
+      const ImxDeviceDescription& units = SimulatedDevice::AllUnits())
+      : device_(korvane::kTavik, SimulatedDevice::Place::kHere, units) {
+    info_.device = device_.get();
+  }
   ~StaticGraphTest() override {
     for (ImxNode* node : nodes_) ImxDeleteNode(node);
   }
@@ -66,7 +70,7 @@ class StaticGraphTest : public testing::Test {
     return error;
   }
 
-  const SimulatedDevice device_{korvane::kTavik, SimulatedDevice::Place::kHere};
+  const SimulatedDevice device_;
   ImxCompileGraphInfo info_;
   std::vector<ImxNode*> nodes_ = {MakeNode(IMX_DMA_INPUT_NODE, {640, 480}),
                                   MakeNode(IMX_DMA_OUTPUT_NODE, {640, 480})};
@@ -200,5 +204,34 @@ TEST(StoredSumTest, FindsTheBorderWhereTheImageEnds) {
   const imx_internal::CompiledGraphPtr sum_owner(sum);
   EXPECT_EQ(summing.Run(sum, images), images.ExpectedOutput());
 }
+
+// Has the first ones. The pipeline needs a processor, and two of the others.
+class SomeUnitsTest
+    : public StaticGraphTest,
+      public testing::WithParamInterface<ImxCoreResourceCounts> {
+ protected:
+  SomeUnitsTest() : StaticGraphTest(Units()) {}
+
+  static ImxDeviceDescription Units() {
+    ImxDeviceDescription units;
+    units.core_resource_description_mode = IMX_NUMBER_OF_RESOURCES_DESCRIPTION;
+    units.core_counts = GetParam();
+    return units;
+  }
+};
+
+// On another chip, the graph would run on them all the same.
+TEST_P(SomeUnitsTest, LeaveThoseOfOtherDevicesAlone) {
+  const auto& [processors, pools, channels] = GetParam();
+  EXPECT_EQ(
+      Build(pipeline_ir::BlurringPipeline()),
+      processors > 0 && pools > 1 && channels > 1 ? IMX_SUCCESS : IMX_FAILURE);
+}
+
+INSTANTIATE_TEST_SUITE_P(StaticGraph, SomeUnitsTest,
+                         testing::Values(ImxCoreResourceCounts{1, 2, 2},
+                                         ImxCoreResourceCounts{0, 2, 2},
+                                         ImxCoreResourceCounts{1, 1, 2},
+                                         ImxCoreResourceCounts{1, 2, 1}));
 
 }  // namespace
