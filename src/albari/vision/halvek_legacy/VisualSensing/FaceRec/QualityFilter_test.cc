@@ -118,7 +118,7 @@ TEST(QualityFilterTest, SeesWhereFacesAreTooBright) {
 TEST(QualityFilterTest, LooksOnlyInsideTheOutline) {
   egp_SpatialGraph face;
   int32 id = 0;
-  for (const auto& [x, y] : {std::pair(30, 3), {61, 25}, {40, 59}, {6, 41}}) {
+  for (const auto& [x, y] : {std::pair(30, 2), {61, 25}, {40, 60}, {6, 41}}) {
     face.addNode(id++, {static_cast<float>(x), static_cast<float>(y), 0});
   }
   const ets_FloatPolygon outline = face.convexHull();

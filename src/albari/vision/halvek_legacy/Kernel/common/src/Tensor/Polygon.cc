@@ -31,18 +31,19 @@ bool ets_FloatPolygon::contains(float xA, float yA) const {
   return (xs.end() - std::lower_bound(xs.begin(), xs.end(), xA)) % 2 == 1;
 }
 
-// An edge has its first vertex, not its last.
+// An edge has its upper end, not its lower one. So a row crosses one edge where
+// it goes through a vertex, and both or none where it only touches one.
 std::vector<float> ets_FloatPolygon::crossings(float yA) const {
   std::vector<float> xs;
   if (size() < 3) return xs;
   for (int32 i = 0; i < size(); ++i) {
-    const ets_Float2DVec& from = data[i];
-    const ets_Float2DVec& to = data[(i + 1) % size()];
-    const float height = from.y - to.y;
-    if (std::abs(height) < 1e-20f) continue;
-    const float t = (from.y - yA) / height;
-    const float x = from.x + t * (to.x - from.x);
-    if (t >= 0 && t < 1 && !std::isnan(x)) xs.push_back(x);
+    ets_Float2DVec upper = data[i];
+    ets_Float2DVec lower = data[(i + 1) % size()];
+    if (upper.y > lower.y) std::swap(upper, lower);
+    if (!(upper.y <= yA && yA < lower.y)) continue;
+    const float t = (yA - upper.y) / (lower.y - upper.y);
+    const float x = upper.x + t * (lower.x - upper.x);
+    if (!std::isnan(x)) xs.push_back(x);
   }
   std::sort(xs.begin(), xs.end());
   return xs;

@@ -34,6 +34,31 @@ TEST(PolygonTest, ContainsWhatARayCrossesOnce) {
   EXPECT_FALSE(polygon({{0, 0}, {4, 4}}).contains(1, 1));
 }
 
+// Landmarks often lie on whole rows.
+TEST(PolygonTest, ContainsNothingBesideItsCorners) {
+  const struct {
+    ets_FloatPolygon polygon;
+    int32 places;
+  } kCases[] = {{polygon({{2, 2}, {8, 2}, {8, 8}, {2, 8}}), 36},
+                {polygon({{5, 0}, {10, 10}, {0, 10}}), 45},
+                {polygon({{5, 0}, {10, 5}, {5, 10}, {0, 5}}), 50},
+                {polygon({{0, 0}, {5, 5}, {10, 0}, {10, 10}, {0, 10}}), 70}};
+  for (const auto& c : kCases) {
+    for (const bool isReversed : {false, true}) {
+      ets_FloatPolygon polygon = c.polygon;
+      if (isReversed) std::reverse(polygon.begin(), polygon.end());
+      int32 places = 0;
+      for (int32 y = -5; y < 15; ++y) {
+        for (int32 x = -5; x < 15; ++x) {
+          places +=
+              polygon.contains(static_cast<float>(x), static_cast<float>(y));
+        }
+      }
+      EXPECT_EQ(places, c.places) << written(polygon);
+    }
+  }
+}
+
 TEST(PolygonTest, HasABoundingRect) {
   EXPECT_EQ(polygon({{1, 5}, {-2, 3}, {4, 4}}).boundingRect(),
             ets_FloatRect(-2, 3, 4, 5));
