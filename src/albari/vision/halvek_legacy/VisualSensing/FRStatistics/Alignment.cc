@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/HistEqualization.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 
 FACE_NAMESPACE_BEGIN
@@ -57,6 +58,13 @@ void vfs_bendFace(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,
                   int32 heightA, eim_ByteImage& faceA) {
   check(imageA, graphA, referenceA, widthA, heightA, "vfs_bendFace");
   faceA.warpInverse(imageA, bending(referenceA, graphA), widthA, heightA);
+}
+
+void vfs_equalizeFace(const egp_SpatialGraph& nodesA, eim_ByteImage& faceA) {
+  const ets_FloatRect box = nodesA.boundingBox();
+  // Rounding would decide whether such a box has a row of pixels.
+  if (box.width() < 1 || box.height() < 1) return;
+  eim_HistEqualization().equalize(faceA, ets_IntRect(box), faceA);
 }
 
 FACE_NAMESPACE_END

@@ -34,6 +34,11 @@ void vfs_bendFace(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,
                   const egp_SpatialGraph& referenceA, int32 widthA,
                   int32 heightA, eim_ByteImage& faceA);
 
+// Evens out the light of an aligned face, as it is in the box of the nodes.
+// Nodes on a level or upright line, such as two eyes, have none and change
+// nothing.
+void vfs_equalizeFace(const egp_SpatialGraph& nodesA, eim_ByteImage& faceA);
+
 FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FRSTATISTICS_ALIGNMENT_H_

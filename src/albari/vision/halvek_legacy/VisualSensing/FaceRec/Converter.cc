@@ -4,7 +4,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/APhSpcCueImg.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/HistEqualization.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/ImageProjector.h"
 
@@ -76,10 +75,7 @@ vfr_Converter::Face vfr_Converter::align() const {
       commonDCR().object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE),
       commonDCR().object<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH), workWidth,
       workWidth, face.image, face.nodes);
-  if (histEqualization) {
-    eim_HistEqualization().equalize(
-        face.image, ets_IntRect(face.nodes.boundingBox()), face.image);
-  }
+  if (histEqualization) vfs_equalizeFace(face.nodes, face.image);
   return face;
 }
 

@@ -188,6 +188,26 @@ TEST(GaborConverterTest, AddsPixelsOfTheFace) {
   EXPECT_NE(errorOf([&] { module.in(personCarrier(0, 0)); }), "");
 }
 
+// The box of two eyes has no height, whatever rounding makes of it.
+TEST(GaborConverterTest, KnowsPersonsByTheirEyesAlone) {
+  auto module = converterOf<vfr_Converter>(kGaborFile);
+  module.cueMapper.ptr.release();
+  egp_SpatialGraph eyes;
+  eyes.addNode(0, {44, 60, 0});
+  eyes.addNode(1, {84, 60, 0});
+  module.refGraph.set(eyes);
+  module.scaleFactor = 1;
+  module.workWidth = 128;
+  module.centerGraph = false;
+  const auto features = [&](uint32 personA, uint32 pictureA) {
+    return cueOf<evc_FloatCue>(module.process(personCarrier(personA, pictureA)))
+        .features;
+  };
+  for (uint32 i = 0; i < 8; ++i) {
+    EXPECT_GT(features(i, 0).dotPrd(features(i, 1)), 0.98f) << i;
+  }
+}
+
 TEST(GaborConverterTest, RefusesWhatItCannotDo) {
   auto module = converterOf<vfr_Converter>(kGaborFile);
   const auto error = [&] {

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/NodeGroup.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/HistEqualization.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ToneDownBckSpp.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 
@@ -22,10 +21,7 @@ vfr_JetCreator::Face vfr_JetCreator::align(const eim_Image& imageA,
     eim_ToneDownBckSpp().suppress(face.image,
                                   ets_IntPolygon(reference.convexHull()));
   }
-  if (histEqualization) {
-    eim_HistEqualization().equalize(
-        face.image, ets_IntRect(reference.boundingBox()), face.image);
-  }
+  if (histEqualization) vfs_equalizeFace(reference, face.image);
   const ebs_BitField mirrored =
       mirrorBit != -1 ? egp_nodeGroup(mirrorBit) : ebs_BitField();
   for (const int32 i : reference.nodeIndices(egp_nodeGroup(filterBit))) {

@@ -5,7 +5,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/APhSpcCueImg.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/HomCueArr.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Image/HistEqualization.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
@@ -84,10 +83,7 @@ ets_FloatVec vfr_LiveCheckModule::describeFace() const {
       carrier.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE),
       carrier.object<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH), workWidth,
       workWidth, image, nodes);
-  if (histEqualization) {
-    eim_HistEqualization().equalize(image, ets_IntRect(nodes.boundingBox()),
-                                    image);
-  }
+  if (histEqualization) vfs_equalizeFace(nodes, image);
   egc_APhSpcCueImg cueImage;
   cueImage.init(image, gaborParam);
   egc_AbsHomCueArr jets;
