@@ -6,6 +6,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/FFT2D.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 
 FACE_NAMESPACE_BEGIN
@@ -172,11 +173,13 @@ void vfr_QualityFilter::judgeSaturation(const eim_ByteImage& faceA,
   resultA.usableNodes.size(nodesA.nodeCount(), false);
   resultA.usableNodes.fill(1);
   if (!resultA.isSaturated) return;
-  const int32 count = std::min(nodesA.nodeCount(), graphA.nodeCount());
-  for (int32 i = 0; i < count; ++i) {
-    forPixelsAround(graphA.position(i), imageA, [&](int32 greyA) {
-      if (greyA > limit) resultA.usableNodes[i] = 0;
-    });
+  const egp_CommonNodes common(nodesA, graphA);
+  for (int32 i = 0; i < common.indices1.size(); ++i) {
+    forPixelsAround(graphA.position(common.indices2[i]), imageA,
+                    [&](int32 greyA) {
+                      if (greyA <= limit) return;
+                      resultA.usableNodes[common.indices1[i]] = 0;
+                    });
   }
 }
 

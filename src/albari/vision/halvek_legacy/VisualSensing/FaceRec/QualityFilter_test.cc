@@ -115,6 +115,20 @@ TEST(QualityFilterTest, SeesWhereFacesAreTooBright) {
   EXPECT_EQ(fair.saturationMask.pixel(18, 18), 1);
 }
 
+// Detectors place landmarks in an order of their own, and not always all.
+TEST(QualityFilterTest, FindsTooBrightLandmarksByTheirIds) {
+  const eim_ByteImage image = imageOf([](int32 x, int32 y) {
+    return std::abs(x - 20) < 3 && std::abs(y - 20) < 3 ? 230 : 100;
+  });
+  egp_SpatialGraph face;
+  for (const int32 id : {4, 2, 0, 1}) {
+    face.addNode(id, squareFace().position(id));
+  }
+  const ebs_IntArr usable = measure(filter(), image, face).usableNodes;
+  EXPECT_THAT(std::vector<int32>(usable.begin(), usable.end()),
+              testing::ElementsAre(1, 1, 1, 1, 0, 1));
+}
+
 TEST(QualityFilterTest, LooksOnlyInsideTheOutline) {
   egp_SpatialGraph face;
   int32 id = 0;
