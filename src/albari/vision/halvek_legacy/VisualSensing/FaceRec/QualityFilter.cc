@@ -72,6 +72,20 @@ void measureGreys(const eim_ByteImage& imageA, const ets_FloatPolygon& faceA,
   resultA.rangeBits = bitLength(resultA.maxGrey - resultA.minGrey);
 }
 
+// Landmarks near a line, such as two eyes, enclose next to nothing. Then the
+// outline is that of the reference, which a map takes the face to.
+ets_FloatPolygon outlineOf(const egp_SpatialGraph& faceA,
+                           egp_SpatialGraph referenceA,
+                           const ets_Float2DAlt& toReferenceA) {
+  constexpr float kLeastPart = 0.01f;
+  const ets_FloatPolygon seen = faceA.convexHull();
+  const ets_FloatPolygon expected =
+      referenceA.mapXY(toReferenceA.inverse()).convexHull();
+  const bool isShallow =
+      std::abs(seen.area()) < kLeastPart * std::abs(expected.area());
+  return isShallow ? expected : seen;
+}
+
 // The face about its mean, and 0 around it.
 eim_FloatImage cutOut(const eim_ByteImage& faceA,
                       const ets_FloatPolygon& outlineA) {
@@ -104,7 +118,8 @@ void vfr_QualityFilter::inProcess() {
       vfs_alignFace(image, graph, nodes, workWidth, workWidth, face);
 
   vfr_FaceQuality result;
-  measureGreys(image, graph.convexHull(), result);
+  const ets_FloatPolygon outline = outlineOf(graph, nodes, toFace);
+  measureGreys(image, outline, result);
   measureFeatures(face, nodes, result);
   measureFrequencies(cutOut(face, nodes.convexHull()), result);
   result.quality = static_cast<float>(
@@ -114,7 +129,7 @@ void vfr_QualityFilter::inProcess() {
     egp_SpatialGraph aligned = graph;
     vfs_bendGraph(aligned.mapXY(toFace), nodes);
     result.fittedGraph = nodes;
-    markSaturation(image, graph, result);
+    markSaturation(image, outline, result);
   }
   resultE = result;
 }
@@ -184,21 +199,20 @@ void vfr_QualityFilter::judgeSaturation(const eim_ByteImage& faceA,
 }
 
 void vfr_QualityFilter::markSaturation(const eim_ByteImage& imageA,
-                                       const egp_SpatialGraph& graphA,
+                                       const ets_FloatPolygon& outlineA,
                                        vfr_FaceQuality& resultA) const {
   resultA.saturationMask.size(imageA.width(), imageA.height());
   resultA.saturationMask.fill(1);
   if (!resultA.isSaturated) return;
   const ets_IntRect box(commonDCR().boundingBox());
   const int32 limit = resultA.maxGrey - saturationRange;
-  forPixelsIn(graphA.convexHull(), imageA,
-              [&](int32 xA, int32 yA, int32 greyA) {
-                const bool isInBox = box.vecMin.x <= xA && xA <= box.vecMax.x &&
-                                     box.vecMin.y <= yA && yA <= box.vecMax.y;
-                if (isInBox && greyA > limit) {
-                  resultA.saturationMask.pixel(xA, yA) = 0;
-                }
-              });
+  forPixelsIn(outlineA, imageA, [&](int32 xA, int32 yA, int32 greyA) {
+    const bool isInBox = box.vecMin.x <= xA && xA <= box.vecMax.x &&
+                         box.vecMin.y <= yA && yA <= box.vecMax.y;
+    if (isInBox && greyA > limit) {
+      resultA.saturationMask.pixel(xA, yA) = 0;
+    }
+  });
 }
 
 FACE_NAMESPACE_END

@@ -92,7 +92,7 @@ class vfr_QualityFilter : public ebs_TmplRecord<vfr_QualityFilter, epi_Module> {
                        const egp_SpatialGraph& graphA,
                        vfr_FaceQuality& resultA) const;
   void markSaturation(const eim_ByteImage& imageA,
-                      const egp_SpatialGraph& graphA,
+                      const ets_FloatPolygon& outlineA,
                       vfr_FaceQuality& resultA) const;
 
   vfr_FaceQuality resultE;

@@ -147,6 +147,24 @@ TEST(QualityFilterTest, LooksOnlyInsideTheOutline) {
   EXPECT_EQ(quality.maxGrey, 159);
 }
 
+// Some detectors place no more, or only the bridge of the nose between them.
+TEST(QualityFilterTest, KnowsTheOutlineFromTheEyes) {
+  const egp_SpatialGraph face = squareFace();
+  egp_SpatialGraph eyes;
+  for (const int32 id : {4, 5}) eyes.addNode(id, face.position(id));
+  egp_SpatialGraph withBridge = eyes;
+  withBridge.addNode(6, {30, 31, 0});
+  const auto greyAt = [](int32 x, int32 y) { return 200 - 2 * x + y % 9; };
+  const vfr_FaceQuality expected = measure(filter(), imageOf(greyAt), face);
+  EXPECT_GT(expected.quality, 0);
+  for (const egp_SpatialGraph& line : {eyes, withBridge}) {
+    const vfr_FaceQuality quality = measure(filter(), imageOf(greyAt), line);
+    EXPECT_NEAR(quality.quality, expected.quality, 1e-3);
+    EXPECT_EQ(quality.minGrey, expected.minGrey);
+    EXPECT_EQ(quality.maxGrey, expected.maxGrey);
+  }
+}
+
 TEST(QualityFilterTest, LooksOnlyAtThePicture) {
   vfr_QualityFilter curious = filter();
   curious.outputFurtherInfo = true;
