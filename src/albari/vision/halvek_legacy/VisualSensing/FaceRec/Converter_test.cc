@@ -249,6 +249,16 @@ TEST(AdvancedConverterTest, ShapesTheCueAsFilesSay) {
   EXPECT_EQ(cueOf<evc_FloatCue>(mapped).fermiFactor, 2.5f);
 }
 
+TEST(AdvancedConverterTest, KeepsTheConfidenceOfOtherResults) {
+  auto module = converterOf<vfr_AdvancedConverter>(kAdvancedFile);
+  epi_CommonDCR carrier = personCarrier(0, 0);
+  carrier.confidence(0.25f);
+  epi_CommonDCR kept = carrier;
+  kept.unshareEntries();
+  EXPECT_EQ(module.process(carrier).confidence(), 1);
+  EXPECT_EQ(kept.confidence(), 0.25f);
+}
+
 TEST(AdvancedConverterTest, StoresVectorAndLengthAsObjects) {
   auto module = converterOf<vfr_AdvancedConverter>(kAdvancedFile);
   module.createObjectCue = true;
