@@ -87,8 +87,21 @@ vde_DetInfoArr vfr_findRolled(
       all.append(info);
     }
   }
-  all.mergeOverlaps(kMaxOverlap, widthA, heightA);
-  return all;
+  vde_DetInfoArr faces = all;
+  faces.mergeOverlaps(kMaxOverlap, widthA, heightA);
+  for (vde_DetInfo& face : faces) {
+    // Many rolls may be as certain as a detector can be. The head has the one
+    // in their middle.
+    vde_DetInfoArr equals;
+    for (const vde_DetInfo& info : all) {
+      if (info.act == face.act &&
+          vde_overlap(info.uls, face.uls, 0.5f, widthA, heightA)) {
+        equals.append(info);
+      }
+    }
+    if (equals.size() > 2) face = equals[equals.size() / 2];
+  }
+  return faces;
 }
 
 FACE_NAMESPACE_END
