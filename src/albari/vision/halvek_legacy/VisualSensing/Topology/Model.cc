@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
@@ -16,9 +17,10 @@ namespace {
 int32 grayOf(uint8 pixelA) { return pixelA; }
 int32 grayOf(const ebs_RGBByte& pixelA) { return pixelA.gray(); }
 
-// The mean of the pixels that a triangle covers; 0 if there are none.
+// The mean of the pixels that a triangle covers, if there are any.
 template <typename Image>
-double brightness(const Image& imageA, const ets_Triangle3D& triangleA) {
+std::optional<double> brightness(const Image& imageA,
+                                 const ets_Triangle3D& triangleA) {
   int64 sum = 0;
   int64 count = 0;
   vtp_Scanlines(triangleA, imageA.rect())
@@ -26,7 +28,8 @@ double brightness(const Image& imageA, const ets_Triangle3D& triangleA) {
         for (int32 x = left; x < right; ++x) sum += grayOf(imageA.pixel(x, y));
         count += right - left;
       });
-  return count == 0 ? 0 : static_cast<double>(sum) / count;
+  if (count == 0) return {};
+  return static_cast<double>(sum) / count;
 }
 
 double largest(const ets_DoubleMat& matA) {
@@ -131,7 +134,7 @@ ets_FloatVec vtp_Model::light(bool relativeA) const {
   if (!textureE.object()) {
     throw ert_Error("%s:\nmissing texture", kSignature);
   }
-  // Least squares, in which each triangle counts once.
+  // Least squares, in which each triangle that the photo shows counts once.
   constexpr int32 kSize = 4;
   ets_DoubleMat squares(kSize, kSize);
   squares.fill(0);
@@ -144,11 +147,13 @@ ets_FloatVec vtp_Model::light(bool relativeA) const {
           const ets_Triangle3D triangle = textureTriangle(nodes);
           const ets_Float3DVec normal = triangle.normal().normalized();
           if (normal.z < 0) continue;
+          // Faces at the edge of a photo lie partly beside it.
+          const std::optional<double> gray = brightness(image, triangle);
+          if (!gray) continue;
           const double row[kSize] = {normal.x, normal.y, normal.z, 1};
-          const double gray = brightness(image, triangle);
           for (int32 i = 0; i < kSize; ++i) {
             for (int32 j = 0; j < kSize; ++j) squares[i][j] += row[i] * row[j];
-            products[i] += row[i] * gray;
+            products[i] += row[i] * *gray;
           }
         }
       });

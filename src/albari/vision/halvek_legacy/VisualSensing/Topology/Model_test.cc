@@ -81,6 +81,15 @@ TEST(ModelTest, SeesTheLight) {
   expectLight(vtp_Model(vtp_Mesh(), photo, false, 1).light(false),
               makeLight(0, 0, 0, 1));
 
+  // Nobody knows how bright it is beside the photo.
+  vtp_Mesh wide = makeRoofAndYard();
+  for (const ets_Float3DVec& position :
+       {ets_Float3DVec(90, 0, 0), {110, 0, 0}, {110, 40, 0}}) {
+    wide.addNode(position, -1);
+  }
+  wide.addTriangle({7, 8, 9});
+  expectLight(vtp_Model(wide, photo, false, 1).light(false), expected);
+
   // Seen from a face that looked to the side when the photo was taken, however
   // it is turned later.
   vtp_Mesh turned;
