@@ -167,7 +167,17 @@ bool vmm_WgtModelManager::reject(const evc_Cue& cueA, vcv_Model& modelA) const {
   if (norm2 == 0) return false;
   ets_DoubleVec weights = model.wgtVec();
   weights -= excess * (weights.dotPrd(excess) / norm2);
-  for (double& weight : weights) weight = std::max(weight, kMinWeight);
+  // No weight goes below 0. Those that are too similar then still weigh too
+  // much together, unless there are no others.
+  double above = 0;
+  double below = 0;
+  for (int32 i = 0; i < size; ++i) {
+    weights[i] = std::max(weights[i], kMinWeight);
+    (excess[i] > 0 ? above : below) += weights[i] * std::abs(excess[i]);
+  }
+  for (int32 i = 0; i < size; ++i) {
+    if (excess[i] > 0 && below > 0) weights[i] *= below / above;
+  }
   weights *= size / weights.sum();
   model.wgtVec(weights);
   return true;

@@ -235,6 +235,18 @@ TEST(WgtModelManagerTest, LooksLessLikeARejectedCue) {
 
   Scene single({0.9f});
   EXPECT_FALSE(manager.reject(single.seen(), single.model));
+  // Pictures of one moment are much alike, but not the same.
+  for (const std::vector<float>& sims :
+       {std::vector<float>{0.9f, 0.88f, 0.3f, 0.2f},
+        {0.95f, 0.9f, 0.9f, 0.82f, 0.81f, 0.5f}}) {
+    Scene alike(sims);
+    EXPECT_TRUE(manager.reject(alike.seen(), alike.model));
+    EXPECT_NEAR(manager.compare(alike.seen(), alike.model), 0.8, 1e-3);
+  }
+  Scene stranger({0.9f, 0.88f, 0.85f});
+  const float before = manager.compare(stranger.seen(), stranger.model);
+  EXPECT_TRUE(manager.reject(stranger.seen(), stranger.model));
+  EXPECT_LT(manager.compare(stranger.seen(), stranger.model), before);
 }
 
 TEST(WgtModelManagerTest, ShrinksModelsByTheLightestCues) {
