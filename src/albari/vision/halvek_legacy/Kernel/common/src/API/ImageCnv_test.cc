@@ -181,6 +181,28 @@ TEST(PutImageTest, SharesPlanesAndKeepsTheTag) {
   EXPECT_EQ(carrier.imageID(), 0);
 }
 
+// Carriers hold both planes, but not how these lie over each other.
+TEST(PutImageTest, KeepsColoursWithTheirPixels) {
+  eim_SegmLCByteImage frame;
+  frame.imagePtr(gradient(8, 6).clone(), eim_UVByteImage(4, 3).clone());
+  for (int32 i = 0; i < 12; ++i) {
+    frame.uvImage().data[i] = {static_cast<uint8>(10 * i), 128};
+  }
+  for (const ets_IntRect& section :
+       {ets_IntRect(0, 0, 8, 6), ets_IntRect(0, 0, 5, 3),
+        ets_IntRect(3, 1, 7, 5)}) {
+    eim_SegmLCByteImage part;
+    part.copy(frame, section);
+    epi_CommonDCR carrier;
+    epi_putImage(part, carrier);
+    eim_SegmLCByteImage held;
+    held.imagePtr(carrier.set(epi_MAIN_BYTE_IMAGE).ptr,
+                  carrier.set(epi_MAIN_UV_IMAGE).ptr);
+    EXPECT_EQ(eim_RGBByteImage(static_cast<const eim_Image&>(held)),
+              eim_RGBByteImage(static_cast<const eim_Image&>(part)));
+  }
+}
+
 TEST(PutImageTest, SplitsColoursAndRefusesWhatHasNone) {
   epi_CommonDCR carrier;
   eim_RGBByteImage image;

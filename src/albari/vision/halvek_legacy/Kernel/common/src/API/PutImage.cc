@@ -9,9 +9,23 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
+// Carriers do not tell where the colours lie. So those of a section that begins
+// or ends between two of them get the resolution of the brightness.
+bool endsBetweenColors(const eim_SegmLCByteImage& imageA) {
+  const int32 ratio = imageA.log2SizeRatio();
+  return int64{imageA.uvImage().width()} << ratio != imageA.width() ||
+         int64{imageA.uvImage().height()} << ratio != imageA.height();
+}
+
 void putPlanes(eim_SegmLCByteImage& imageA, epi_CommonDCR& carrierA) {
   carrierA.set(epi_MAIN_BYTE_IMAGE).ptr = &imageA.yImage();
-  carrierA.set(epi_MAIN_UV_IMAGE).ptr = &imageA.uvImage();
+  if (endsBetweenColors(imageA)) {
+    eim_SegmLCByteImage full(imageA);
+    full.log2SizeRatio(0, eim_UV_SAMPLE_FAST);
+    carrierA.set(epi_MAIN_UV_IMAGE).ptr = &full.uvImage();
+  } else {
+    carrierA.set(epi_MAIN_UV_IMAGE).ptr = &imageA.uvImage();
+  }
 }
 
 }  // namespace
