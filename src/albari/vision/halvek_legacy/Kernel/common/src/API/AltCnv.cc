@@ -180,6 +180,8 @@ void epi_AltCnv::inProcess() {
       }
     }
     carrier.set(to).ptr = result;
+    // The colours are still those of the whole image.
+    if (to == epi_MAIN_BYTE_IMAGE) carrier.remove(epi_MAIN_UV_IMAGE);
   }
   if (lastInfo && lastGraph) {
     lastInfo->boundingBox = lastGraph->boundingBox();

@@ -200,6 +200,8 @@ void epi_CrpRszCnv::inProcess() {
       *image, ets_IntRect().import(wanted, ebs_ROUND), width, height);
   fadeOutside(section, image->rect(), *cropped);
   carrier.set(outImageId).ptr = cropped.objectPtr;
+  // The colours are still those of the whole image.
+  if (outImageId == epi_MAIN_BYTE_IMAGE) carrier.remove(epi_MAIN_UV_IMAGE);
   carrier.set<ets_FloatRectObj>(epi_MAIN_ROI).rect = section;
 
   if (outImageInfoId != epi_UNUSED) {

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 #include <string>
+#include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/AltCnv.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/API/CrpRszCnv.h"
@@ -52,6 +53,24 @@ TEST(CrpRszCnvTest, CutsTheFaceOut) {
   EXPECT_EQ(carrier.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE).width(), 128);
   // Whoever gave the photo still has it.
   EXPECT_EQ(ebs_cast<eim_ByteImage>(*photo)->width(), 640);
+}
+
+// Else those who look for colours would find those of the whole photo.
+TEST(CrpRszCnvTest, KeepsColoursOnlyWithTheirImage) {
+  eim_RGBByteImage photo;
+  photo.size(640, 480);
+  for (const epi_DCRID place : {epi_TEMP_IMAGE, epi_MAIN_BYTE_IMAGE}) {
+    epi_CrpRszCnv cut;
+    cut.outImageId = place;
+    epi_AltCnv warp;
+    warp.transfers.pairs = {{epi_MAIN_BYTE_IMAGE, place}};
+    for (epi_Module* const module : std::vector<epi_Module*>{&cut, &warp}) {
+      epi_CommonDCR carrier = carrierWith(head(), {100, 100, 200, 200});
+      epi_putImage(photo, carrier);
+      module->in(carrier);
+      EXPECT_EQ(carrier.contains(epi_MAIN_UV_IMAGE), place == epi_TEMP_IMAGE);
+    }
+  }
 }
 
 TEST(CrpRszCnvTest, LooksElsewhereOnlyIfItMay) {
