@@ -19,6 +19,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ByteImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/RGBByteImage.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/UVByteImage.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -319,6 +320,29 @@ TEST(PosCorCnvTest, TurnsTheFaceUpright) {
       errorOf([&] { module.in(faceless); }),
       testing::EndsWith("input graph 'epi_MAIN_SPATIAL_GRAPH' not found "
                         "in data carrier"));
+}
+
+TEST(PosCorCnvTest, TurnsTheColoursAlong) {
+  egp_SpatialGraph graph = head();
+  graph.map(ets_Float3DMat().rotationZ(0.5f));
+  graph.translate(ets_Float3DVec(100, 80, 0));
+  epi_CommonDCR carrier = carrierWith(graph);
+  auto& photo = carrier.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE);
+  auto& colors = carrier.set<eim_UVByteImage>(epi_MAIN_UV_IMAGE);
+  colors.size(photo.width(), photo.height());
+  for (int32 i = 0; i < photo.pixelCount(); ++i) {
+    photo.data[i] = static_cast<uint8>(i % photo.width() / 4);
+    colors.data[i] = {photo.data[i], static_cast<uint8>(255 - photo.data[i])};
+  }
+  const eim_UVByteImage before = colors;
+  epi_PosCorCnv().in(carrier);
+  const auto& turned = carrier.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE);
+  const auto& after = carrier.object<eim_UVByteImage>(epi_MAIN_UV_IMAGE);
+  EXPECT_FALSE(after == before);
+  for (int32 i = 0; i < turned.pixelCount(); ++i) {
+    ASSERT_EQ(after.data[i].u, turned.data[i]);
+    ASSERT_NEAR(after.data[i].v, 255 - turned.data[i], 1);
+  }
 }
 
 TEST(SpcGrpCnvTest, ReplacesTheLandmarks) {
