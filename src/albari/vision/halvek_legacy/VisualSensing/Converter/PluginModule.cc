@@ -76,6 +76,7 @@ void vcv_ConverterPluginModule::inProcess() {
   }
   process(parent, prepared());
   outputE.last = workingCarrier();
+  outputE.last.unshareEntries();  // Who gave it may go on with it.
   ++outputE.pending;
 }
 
@@ -110,7 +111,6 @@ void vcv_ConverterPluginModule::outProcess() {
   // Only then is it sure which face the template will belong to.
   if (outputE.pending == 1) {
     result = outputE.last;
-    result.unshareEntries();
     result.setTopFlag(false);
   }
   int32 templateId = 0;

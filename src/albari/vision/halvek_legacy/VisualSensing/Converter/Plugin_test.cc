@@ -110,6 +110,18 @@ TEST_F(PluginTest, TellsWhichPictureTheTemplateIsOf) {
   EXPECT_EQ(result.imageID(), 3);
 }
 
+// The host may have gone on with the same carrier.
+TEST_F(PluginTest, TellsWhatTheTemplateWasMadeOf) {
+  epi_CommonDCR carrier = faceCarrier(false);
+  module.in(carrier);
+  carrier.set(epi_MAIN_BYTE_IMAGE).set(eim_ByteImage(8, 6));
+  carrier.clearDetections();
+  const epi_CommonDCR result = module.out();
+  EXPECT_EQ(result.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE).width(), 32);
+  EXPECT_TRUE(result.contains(epi_MAIN_SPATIAL_GRAPH));
+  EXPECT_FALSE(carrier.contains(epi_MAIN_VISUAL_CUE));
+}
+
 TEST_F(PluginTest, WritesBothHeaders) {
   const std::vector<uint32> words = exported(cueOf("Alexandria"));
   ASSERT_EQ(words.size(), 8u);
