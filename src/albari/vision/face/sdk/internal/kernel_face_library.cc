@@ -54,12 +54,10 @@ class KernelCarrier : public DataCarrier {
   }
 
   void SetLandmark(int32_t id, const Vector3& position, bool clear) override {
-    if (clear) {
-      carrier.clearDetections();
-      // After the last result it is not, and landmarkers may look at nothing
-      // else.
-      carrier.setTopFlag(true);
-    }
+    if (clear) carrier.clearDetections();
+    // After the last result it is not, and landmarkers may look at nothing
+    // else.
+    carrier.setTopFlag(true);
     egp_SpatialGraph graph;
     if (const auto* const old =
             carrier.find<egp_SpatialGraph>(epi_MAIN_SPATIAL_GRAPH)) {

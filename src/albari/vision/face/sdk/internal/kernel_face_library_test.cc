@@ -233,6 +233,23 @@ TEST_F(KernelFaceLibraryTest, TakesAndFindsLandmarks) {
   EXPECT_FALSE(carrier->GetLandmark(7).has_value());
 }
 
+TEST_F(KernelFaceLibraryTest, LooksAgainAtWhatGetsALandmark) {
+  const std::string file = written(esa_TestModule());
+  Module module;
+  ASSERT_TRUE(module.Load(file.data(), file.size()));
+  const auto carrier = GetFaceLibrary()->NewCarrier();
+  const std::vector<uint8_t> pixels(6 * 4, 100);
+  carrier->PutImage(pixels.data(), 6, 4, /*channels=*/1, /*stride=*/6);
+  for (const bool clear : {true, false}) {
+    module.Process(*carrier);
+    while (module.NextResult(carrier.get())) {
+    }
+    carrier->SetLandmark(0, {1, 2, 0}, clear);
+    module.Process(*carrier);
+    EXPECT_TRUE(module.NextResult(carrier.get())) << clear;
+  }
+}
+
 TEST_F(KernelFaceLibraryTest, RefusesWhatIsNoModule) {
   Module module;
   const std::string number = "ebs_IntObj 3";
