@@ -12,6 +12,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/PreImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/UVByteImage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Libraries.h"
 
@@ -108,7 +109,7 @@ class KernelCarrier : public DataCarrier {
     // Those who look for landmarks keep these two.
     carrier.remove(epi_TOOLKIT_BOUNDING_BOX);
     carrier.remove(epi_TRACK_ID);
-    carrier.confidence(1);
+    vde_setOwnConfidence(carrier, 1);
     return pixels;
   }
 };
@@ -131,6 +132,8 @@ class KernelModule : public LibraryModule {
   bool Out(DataCarrier* carrier) override {
     epi_CommonDCR& result = static_cast<KernelCarrier*>(carrier)->carrier;
     result = module_->out();
+    // Else it would change along with the carrier that the module got.
+    result.unshareEntries();
     return result.topFlag();
   }
   bool CanExecute(const std::string& command) const override {

@@ -1,6 +1,7 @@
 #include "albari/vision/face/sdk/internal/kernel_face_library.h"
 
 #include <algorithm>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -171,6 +172,32 @@ TEST_F(KernelFaceLibraryTest, LooksAtEachImageOfACarrier) {
     ASSERT_TRUE(module.Process(*carrier));
     ASSERT_TRUE(module.NextResult(carrier.get()));
     EXPECT_NEAR((*carrier->GetLandmark(0))[0], left, 1);
+  }
+}
+
+// Also by modules that work in the carrier that they get.
+TEST_F(KernelFaceLibraryTest, KeepsResultsWhileTheirImageGoesOn) {
+  const auto module =
+      GetFaceLibrary()->ReadModule(kModule.data(), kModule.size());
+  const float gain = 0.7f;
+  module->Execute("set gain", &gain);
+  const std::vector<uint8_t> pixels(6 * 6, 100);
+  const auto input = GetFaceLibrary()->NewCarrier();
+  input->PutImage(pixels.data(), 6, 4, /*channels=*/1, /*stride=*/6);
+  std::vector<std::unique_ptr<DataCarrier>> faces;
+  for (const float x : {1, 2, 3}) {
+    input->SetLandmark(0, {x, 0, 0}, /*clear=*/true);
+    module->In(*input);
+    faces.push_back(GetFaceLibrary()->NewCarrier());
+    ASSERT_TRUE(module->Out(faces.back().get()));
+  }
+  input->PutImage(pixels.data(), 4, 6, /*channels=*/1, /*stride=*/4);
+  for (int i = 0; i < 3; ++i) {
+    const auto landmark = faces[i]->GetLandmark(0);
+    ASSERT_TRUE(landmark.has_value());
+    EXPECT_EQ((*landmark)[0], i + 1);
+    EXPECT_EQ(faces[i]->GetImageSize()->width, 6);
+    EXPECT_EQ(faces[i]->GetConfidence(), gain);
   }
 }
 
