@@ -28,7 +28,12 @@ void transform(const vde_ImageTrafo& trafoA, epi_CommonDCR& carrierA) {
   carrierA.set(epi_MAIN_SPATIAL_GRAPH).set(newGraph);
   carrierA.set(epi_TOOLKIT_GRAPH).set(newGraph);
   if (!carrierA.contains(epi_MAIN_UV_IMAGE)) return;
-  ebs_ObjectRef newColor(eim_UVByteImage::staticClassId());
+  const ebs_ClassId& colorClass = eim_UVByteImage::staticClassId();
+  if (!trafoA.accepts(colorClass, colorClass)) {
+    carrierA.remove(epi_MAIN_UV_IMAGE);
+    return;
+  }
+  ebs_ObjectRef newColor(colorClass);
   trafoA.process(carrierA.object<eim_Image>(epi_MAIN_UV_IMAGE), *graph,
                  newColor.object<eim_UVByteImage>());
   carrierA.set(epi_MAIN_UV_IMAGE).ptr = newColor.ptr;

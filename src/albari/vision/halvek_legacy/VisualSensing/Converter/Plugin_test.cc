@@ -11,6 +11,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/PluginModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/PluginRelator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/test_util.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/DownscaleImageTrafo.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Operators/LogitSclOp.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Operators/test_library.h"
 
@@ -211,6 +212,18 @@ TEST_F(PluginTest, HandsOverPreparedPictures) {
   EXPECT_EQ(graph.position(0).x, 10);
   // The module's own result shows the picture as it came.
   EXPECT_EQ(module.out().object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE).width(), 8);
+}
+
+// Most transformations do not know colours.
+TEST_F(PluginTest, HandsOverGreyPicturesWhereColoursCannotBePrepared) {
+  vde_DownscaleImageTrafo half;
+  half.factor = 2;
+  module.imageTrafo.set(half);
+  module.in(faceCarrier(true));
+  const epi_CommonDCR& fed = engine.fed.at(0);
+  EXPECT_EQ(fed.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE).width(), 16);
+  EXPECT_FALSE(fed.contains(epi_MAIN_UV_IMAGE));
+  EXPECT_TRUE(module.out().contains(epi_MAIN_UV_IMAGE));
 }
 
 }  // namespace

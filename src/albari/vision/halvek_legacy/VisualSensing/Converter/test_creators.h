@@ -95,6 +95,9 @@ class vfx_TestImageTrafo
   static const ebs_ClassId& staticClassId();
   const ebs_ClassId& classId() const override { return staticClassId(); }
 
+  bool accepts(const ebs_ClassId&, const ebs_ClassId&) const override {
+    return true;
+  }
   void process(const eim_Image& inImageA, const egp_SpatialGraph& inGraphA,
                eim_Image& outImageA) const override;
   void process(const eim_Image& inImageA, const egp_SpatialGraph& inGraphA,
