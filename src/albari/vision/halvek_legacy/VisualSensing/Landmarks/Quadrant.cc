@@ -73,14 +73,14 @@ ets_IntRect vlf_turnRect(const ets_IntRect& rectA, int32 quadrantA,
 }
 
 ets_Float2DVec vlf_turnBack(const ets_Float2DVec& positionA, int32 quadrantA,
-                            int32 widthA, int32 heightA) {
+                            const ets_Float2DVec& sizeA) {
   switch (quadrantA) {
     case 1:
-      return {positionA.y, widthA - positionA.x};
+      return {positionA.y, sizeA.x - positionA.x};
     case 2:
-      return {widthA - positionA.x, heightA - positionA.y};
+      return sizeA - positionA;
     case 3:
-      return {heightA - positionA.y, positionA.x};
+      return {sizeA.y - positionA.y, positionA.x};
     default:
       return positionA;
   }
