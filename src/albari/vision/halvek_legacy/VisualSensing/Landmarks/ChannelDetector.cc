@@ -167,13 +167,7 @@ vlf_ScanPlan vlf_ChannelDetector::plan() const {
   for (int32 i = 0; i < channelInstructions.size(); ++i) {
     const ebs_StringList& words =
         channelInstructions.elementAs<ebs_StringListObj>(i).list;
-    if (words.size() == 0) continue;
-    const ebs_ObjectCollection& features = featuresOf(words[0]);
-    for (int32 k = 1; k < features.size(); ++k) {
-      const bool isLast = k == features.size() - 1;
-      addVariants(features.elementAs<vlf_Feature>(k), words,
-                  isLast ? plan.channels : plan.gates);
-    }
+    if (words.size() > 0) addVariants(featuresOf(words[0]), words, plan);
   }
   if (!plan.gates.empty() && plan.gates.size() != plan.channels.size()) {
     throw ert_Error(
@@ -200,18 +194,30 @@ const ebs_ObjectCollection& vlf_ChannelDetector::featuresOf(
       nameA.c_str());
 }
 
-void vlf_ChannelDetector::addVariants(
-    const vlf_Feature& featureA, const ebs_StringList& wordsA,
-    std::vector<vlf_FeaturePtr>& channelsA) const {
-  constexpr float kMinOverlap = -0.01f;  // A single roll counts, too.
-  vlf_FeaturePtr variant = vbs_clone(featureA);
-  variant->resetActiveStages();
+void vlf_ChannelDetector::addVariants(const ebs_ObjectCollection& featuresA,
+                                      const ebs_StringList& wordsA,
+                                      vlf_ScanPlan& planA) const {
+  std::vector<vlf_FeaturePtr> variants;
+  for (int32 k = 1; k < featuresA.size(); ++k) {
+    variants.push_back(vbs_clone(featuresA.elementAs<vlf_Feature>(k)));
+    variants.back()->resetActiveStages();
+  }
+  if (variants.empty()) return;
   for (int32 i = 1; i < wordsA.size(); ++i) {
     ebs_String word = wordsA[i];
-    if (word.replace(" ", "") != "reference;") vlf_configure(*variant, word);
-    if (variant->specs().rollOverlap(rollStartE, rollExtentE) > kMinOverlap) {
-      channelsA.push_back(vbs_clone(*variant));
+    if (word.replace(" ", "") != "reference;") {
+      for (const vlf_FeaturePtr& variant : variants) {
+        vlf_configure(*variant, word);
+      }
     }
+    // Those that look first may see other rolls, but only serve the last one.
+    const float overlap =
+        variants.back()->specs().rollOverlap(rollStartE, rollExtentE);
+    if (!(overlap > -0.01f)) continue;  // A single roll counts, too.
+    for (size_t k = 0; k + 1 < variants.size(); ++k) {
+      planA.gates.push_back(vbs_clone(*variants[k]));
+    }
+    planA.channels.push_back(vbs_clone(*variants.back()));
   }
 }
 

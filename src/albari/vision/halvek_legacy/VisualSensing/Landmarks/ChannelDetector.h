@@ -54,8 +54,8 @@ class vlf_ChannelDetector
 
   vlf_ScanPlan plan() const override;
   const ebs_ObjectCollection& featuresOf(const ebs_String& nameA) const;
-  void addVariants(const vlf_Feature& featureA, const ebs_StringList& wordsA,
-                   std::vector<vlf_FeaturePtr>& channelsA) const;
+  void addVariants(const ebs_ObjectCollection& featuresA,
+                   const ebs_StringList& wordsA, vlf_ScanPlan& planA) const;
 
   float minScaleE = -1;  // Negative for the default, as below.
   float maxScaleE = -1;

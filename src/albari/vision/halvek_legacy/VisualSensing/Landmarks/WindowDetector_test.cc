@@ -173,10 +173,10 @@ Detector withSettings() {
   return detector;
 }
 
-vlf_CompactQuadFeature markWithRollDev() {
+vlf_CompactQuadFeature markWithRollDev(float rollDevA = 10) {
   vlf_CompactQuadFeature feature = markFeature();
   vlf_Specs specs;
-  specs.rollDev = 10;
+  specs.rollDev = rollDevA;
   feature.specs(specs);
   return feature;
 }
@@ -276,6 +276,23 @@ TEST(ChannelDetectorTest, LetsOtherFeaturesLookFirst) {
                                 "\"reference;\"");
               }),
               EndsWith("invalid feature (ebs_StringObj)"));
+}
+
+// Quick features often see more than those behind them, or less.
+TEST(ChannelDetectorTest, TakesRollsFromTheLastFeature) {
+  eim_ByteImage turned = markAt(24, 24);
+  turned.mirrorX();
+  for (const float rollDev : {5.0f, 45.0f, 180.0f}) {
+    SCOPED_TRACE(rollDev);
+    vlf_ChannelDetector detector = channelDetector(
+        written(ebs_ObjectRef(markWithRollDev(rollDev))) + ", " + feature(),
+        "\"reference;\", \"roll 90;\"");
+    detector.setRollRange(-50, 100);
+    EXPECT_EQ(found(detector, markAt(24, 24)), kFound);
+    EXPECT_THAT(found(detector, turned), EndsWith(kNothing));
+    detector.setRollRange(-82, 164);
+    EXPECT_EQ(found(detector, turned), "(24 24 1) roll 90 0.0032  ");
+  }
 }
 
 // Features may look at less than the window.
