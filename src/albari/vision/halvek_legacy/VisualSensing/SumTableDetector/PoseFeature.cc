@@ -1,10 +1,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/PoseFeature.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Feature.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Cascade/PoseRange.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatFeature.h"
 
@@ -12,12 +10,14 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-// To the other side, and back to the roll that it was made for.
+// A mirror shows the opposite roll, which a quarter turn brings back between 0
+// and 90 degrees.
+int32 turnsInMirror(float rollA) { return rollA > 0 ? 1 : 0; }
+
 ert_TmplPtr<vpf_Feature> mirrored(const vpf_Feature& featureA, float rollA) {
   const ert_TmplPtr<vpf_Feature> copy = vbs_clone(featureA);
   copy->turn(vbs_MIRROR_X);
-  const auto turns = ebs_toInt32(2 * vbs_wrapRoll(rollA) / 90);
-  return vpf_turned(copy, (turns + 4) % 4);
+  return vpf_turned(copy, turnsInMirror(rollA));
 }
 
 }  // namespace
@@ -88,6 +88,7 @@ void vpf_PyramidSatFeature::turn(vbs_Turn turnA) {
     const int32 i = features.size();
     features.append().set(*mirrored(*feature, poses[i].z));
     poses[i].y = -poses[i].y;
+    poses[i].z = 90.0f * turnsInMirror(poses[i].z) - poses[i].z;
     egp_SpatialGraph graph = graphs.elementAs<egp_SpatialGraph>(i);
     vpf_mirror(graph, width);
     mirroredGraphs.append(graph);
@@ -145,8 +146,10 @@ void vpf_PoseFeature::turn(vbs_Turn turnA) {
   if (turnA != vbs_MIRROR_X) return vpf_Feature::turn(turnA);
   vpf_mirror(refGraph, patchWidth());
   ebs_ObjectList mirroredFeatures;
-  for (int32 i = 0; i < features.size(); ++i) {
-    vpf_PyramidSatFeature copy = feature(i);
+  const int32 count = features.size();
+  for (int32 i = 0; i < count; ++i) {
+    // That for what is left to 90 degrees now sees this roll.
+    vpf_PyramidSatFeature copy = feature((count - i) % count);
     copy.turn(turnA);
     mirroredFeatures.append(copy);
   }

@@ -37,7 +37,8 @@ class vpf_PyramidSatFeature
   int32 patchWidth() const override;
   int32 patchHeight() const override;
   bool hasRollFeatures() const override;
-  // Only vbs_MIRROR_X: looks for the same rolls, but for the other side.
+  // Only vbs_MIRROR_X: looks for the other side, and for what the roll leaves
+  // to 90 degrees.
   void turn(vbs_Turn turnA) override;
 
   // What sees the poses at one roll.

@@ -122,6 +122,45 @@ TEST(PoseFeatureTest, ExchangesSidesInAMirror) {
             30);
 }
 
+// In a mirror, it sees each roll as it saw the opposite one.
+TEST(PoseFeatureTest, SeesTheOppositeRollInAMirror) {
+  eim_ByteImage image(8, 8);
+  for (int32 i = 0; i < 64; ++i) image.data[i] = static_cast<uint8>(i * i * 5);
+  eim_ByteImage mirroredImage = image;
+  mirroredImage.mirrorX();
+
+  vpf_PoseFeature feature;
+  for (int32 i = 0; i < 3; ++i) {
+    std::vector<float> activities;
+    for (int32 k = 0; k < 200; ++k) activities.push_back(k + 1000.0f * i);
+    vpf_PyramidSatFeature step;
+    step.mainFeatureRef.set(
+        rectFeature(8, 8, {{{{i, 1, 3, 2, 1}}, 0, activities}}));
+    step.poses.append(ets_Float3DVec(0, 30, 30.0f * i));
+    step.graphs.append(egp_SpatialGraph());
+    step.weights.append(1);
+    feature.features.append(step);
+  }
+  vpf_PoseFeature opposite = feature;
+  opposite.turn(vbs_MIRROR_X);
+
+  const auto activity = [](const vpf_PoseFeature::Variant& variantA,
+                           const eim_ByteImage& imageA) {
+    vlf_IntegralImages sums;
+    sums.build(imageA);
+    return variantA.variant.main[0]->activity(
+        vbs_Window{sums.sums.data, sums.sqSums.data, 1, 9}, 0.1f);
+  };
+  const auto variants = feature.variants(-150, 300, false);
+  const auto opposites = opposite.variants(-150, 300, false);
+  ASSERT_EQ(variants.size(), 11u);
+  for (size_t i = 0; i < 11; ++i) {
+    EXPECT_EQ(activity(opposites[10 - i], mirroredImage),
+              activity(variants[i], image))
+        << variants[i].variant.roll;
+  }
+}
+
 // Whatever module files hold, it ends in an error or a result.
 TEST(PyramidSatDetectorTest, SurvivesDamagedData) {
   const eim_ByteImage image = twoTestFaces();
