@@ -119,16 +119,19 @@ float vlf_LocalTopologyLayer::process(const eim_ByteImage& imageA,
   frame.graph.transform(
       vde_poseMat({frame.pose.x, frame.pose.y, 0}, vde_EULER_ZXY), {});
   ebs_IntArr nodes;
+  int32 patchWidth = 0, patchHeight = 0;  // Of the largest feature.
   for (const auto& [id, features] : featuresA) {
     const int32 index = frame.graph.nodeIndex(id);
     if (index >= 0) nodes.append(index);
+    for (const vlf_FeaturePtr& feature : features) {
+      patchWidth = std::max(patchWidth, feature->patchWidth());
+      patchHeight = std::max(patchHeight, feature->patchHeight());
+    }
   }
   const ets_FloatRect box = frame.graph.cluster2D(nodes).boundingBox();
-  const vlf_Feature& first = *featuresA.begin()->second.front();
-  const int32 width =
-      ebs_toInt32(box.width() + first.patchWidth() + scanWidth + 2.0);
+  const int32 width = ebs_toInt32(box.width() + patchWidth + scanWidth + 2.0);
   const int32 height =
-      ebs_toInt32(box.height() + first.patchHeight() + scanHeight + 2.0);
+      ebs_toInt32(box.height() + patchHeight + scanHeight + 2.0);
   eim_requireFaceSize(width, height, signature);
   frame.graph.translate(ets_Float2DVec(0.5f * width, 0.5f * height) -
                         box.center());

@@ -76,6 +76,32 @@ TEST(LocalTopologyLayerTest, ExpectsNodesWhereTheShapeHasThem) {
   EXPECT_NEAR(seen[4], 0.04, 0.0001);
 }
 
+// Whichever is the first. The mark is as far off as they look.
+TEST(LocalTopologyLayerTest, HasRoomForFeaturesOfAllSizes) {
+  std::string small = written(markFeature());
+  for (const auto& [text, smaller] :
+       {std::pair<std::string, const char*>("width =    16", "width = 8"),
+        {"height =   16", "height = 8"},
+        {"w = 4 h = 4", "w = 2 h = 2"}}) {
+    small.replace(small.find(text), text.size(), smaller);
+  }
+  vlf_LocalTopologyLayer layer;
+  layer.topologyFit.set(vtp_TopologyFit());
+  layer.refDistance = {0, 1, 40};
+  layer.inputActivity = 0.01f;
+  layer.featureSet.set(0).set(readFrom<vlf_CompactQuadFeature>(small));
+  layer.featureSet.set(2).set(markFeature());
+  for (const int32 shift : {-6, 6}) {
+    eim_ByteImage image = ground(160, 160);
+    drawMark(image, 80 - 8, 100 + shift - 8);
+    egp_SpatialGraph graph = face().graph();
+    graph.translate(ets_Float2DVec(80, 80));
+    vtp_Detection detection;
+    layer.process(image, face(), layer.features(nullptr), graph, detection);
+    EXPECT_NEAR(detection.detArr[2][1], 100 + shift, 0.1);
+  }
+}
+
 // Is sure of the mark before the first of its many stages ends.
 class HastyFeature : public vlf_Feature {
  public:
