@@ -57,6 +57,24 @@ TEST(LocalTopologyLayerTest, PutsTheShapeOnTheMarks) {
   }
 }
 
+// The other way around, left and right have changed places.
+TEST(LocalTopologyLayerTest, TellsHowTheHeadIsTilted) {
+  vlf_LocalTopologyLayerDetector detector = markDetector();
+  detector.initFeatures();
+  for (const float roll : {0.0f, 0.5f, -2.0f}) {
+    for (const bool isMirrored : {false, true}) {
+      egp_SpatialGraph start = face().graph();
+      start.rotate(roll, {}, egp_SpatialGraph(start));
+      start.translate(ets_Float2DVec(80, 80));
+      if (isMirrored) std::swap(start.node(0).id, start.node(1).id);
+      egp_SpatialGraph found;
+      detector.process(ground(160, 160), start, found);
+      EXPECT_NEAR(found.position(0).x, start.position(isMirrored).x, 0.5);
+      EXPECT_NEAR(found.roll(), roll, 0.02f);
+    }
+  }
+}
+
 TEST(LocalTopologyLayerTest, ExpectsNodesWhereTheShapeHasThem) {
   vlf_LocalTopologyLayer layer;
   layer.topologyFit.set(vtp_TopologyFit());

@@ -41,7 +41,8 @@ egp_SpatialGraph foundFace(const vlf_Tracer& tracerA,
   graph.map(ets_Float3DAlt({wayPointA.pos.x, wayPointA.pos.y, 0},
                            pose * std::pow(10.0f, wayPointA.lScale)));
   graph.map(toImage);
-  graph.principalMat = pose;
+  // The sample shows it upright.
+  graph.principalMat = (toImage.mat * pose).normalizeDet();
   return graph;
 }
 

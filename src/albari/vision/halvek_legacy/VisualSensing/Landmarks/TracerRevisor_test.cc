@@ -50,6 +50,20 @@ TEST(TracerRevisorTest, MovesTheFaceToWhereItIs) {
   }
 }
 
+TEST(TracerRevisorTest, TellsHowTheHeadIsTilted) {
+  vlf_TracerRevisor revisor;
+  revisor.mainTracerRef.set(vpe_SpotTracer());
+  for (const float roll : {0.0f, 0.5f, -2.0f}) {
+    egp_SpatialGraph face = faceAt(0, 0);
+    face.rotate(roll, {}, egp_SpatialGraph(face));
+    face.translate(ets_Float2DVec(160, 120));
+    egp_SpatialGraph graph;
+    EXPECT_EQ(revisor.process(squareAt(160, 120), face, graph), 0.5f);
+    EXPECT_NEAR(graph.roll(), roll, 0.02f);
+    EXPECT_NEAR(graph.principalMat.det(), 1, 1e-4f);
+  }
+}
+
 TEST(TracerRevisorTest, LeavesTheGraphWhereNoFaceIs) {
   vlf_TracerRevisor revisor;
   revisor.mainTracerRef.set(vpe_SpotTracer());
