@@ -45,6 +45,8 @@ std::vector<vbs_Landmark> vbs_LandmarkSearch::place(
     const eim_ByteImage& imageA, const egp_SpatialGraph& inGraphA, int32 widthA,
     int32 heightA, const Look& lookA, egp_SpatialGraph& outGraphA,
     const char* signatureA) const {
+  egp_requireCommonNode(inGraphA, refGraph.object<egp_SpatialGraph>(),
+                        signatureA);
   const UprightFace face = turnUpright(imageA, inGraphA, widthA, heightA);
   std::vector<vbs_Landmark> landmarks(face.starts.size());
   for (int32 i = 0; i < face.starts.size(); ++i) {

@@ -242,6 +242,10 @@ TEST(PatchImageTrafoTest, RefusesWhatItCannotDo) {
   eim_FloatImage floats;
   EXPECT_THAT(errorOf([&] { trafo.process(ground(9, 9), meanFace(), floats); }),
               EndsWith("is not yet supported"));
+  egp_SpatialGraph stranger;
+  stranger.addNode(223, {4, 4, 0});
+  EXPECT_THAT(errorOf([&] { trafo.process(ground(9, 9), stranger, patch); }),
+              EndsWith("the face has no node of the reference graph"));
   trafo.refDistance.id2 = 7;
   EXPECT_THAT(errorOf([&] { trafo.process(ground(9, 9), meanFace(), patch); }),
               EndsWith("no reference distance"));

@@ -121,6 +121,7 @@ void vlf_PatchImageTrafo::process(const eim_Image& inImageA,
     require(bool(nodeIdMap.ptr), "nodeIdMapE not set");
     vde_mirrorFace(face, nodeIdMap, require.signature);
   }
+  egp_requireCommonNode(face, refGraph.object<egp_SpatialGraph>(), kProcess);
   const int32 patchWidth = width < 0 ? outImageA.width() : width;
   const int32 patchHeight = height < 0 ? outImageA.height() : height;
   if (std::max(patchWidth, patchHeight) > 1 << 15) {

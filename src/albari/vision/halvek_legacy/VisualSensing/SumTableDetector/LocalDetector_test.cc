@@ -89,6 +89,19 @@ TEST(LocalDetectorTest, BringsNodesBackOntoTheirDots) {
               HasSubstr("minContrastE < 1.0"));
 }
 
+// The landmarks of a finder that has others than these do not tell where the
+// face is, and there may be another one in the corner.
+TEST(LocalDetectorTest, RefusesFacesWithoutAnyOfItsNodes) {
+  egp_SpatialGraph graph = dotGraph();
+  for (int32 i = 0; i < 3; ++i) graph.node(i).id += 100;
+  const egp_SpatialGraph face = graph;
+  EXPECT_THAT(errorOf([&] { dotDetector().process(dotImage(), graph, graph); }),
+              EndsWith("the face has no node of the reference graph"));
+  EXPECT_EQ(written(graph), written(face));
+  graph.node(0).id = 0;
+  EXPECT_GT(dotDetector().process(dotImage(), graph, graph), 0.9f);
+}
+
 // Stored maps of the confidence were fitted to what the formula gives for
 // landmarks that several windows see: more than 1.
 TEST(LocalDetectorTest, IsSurerOfLandmarksThatManyWindowsSee) {

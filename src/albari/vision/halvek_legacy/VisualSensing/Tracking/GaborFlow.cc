@@ -60,6 +60,7 @@ void vtr_GaborFlow::init(const eim_Image& imageA,
                     kSignature, workWidth, workWidth);
   }
   egp_SpatialGraph model = refGraph.object<egp_SpatialGraph>();
+  egp_requireCommonNode(graphA, model, kSignature);
   ets_Float3DVec angles = vde_poseVec(graphA.principalMat, vde_EULER_ZXY);
   angles.z = 0;  // Upright.
   model.transform(vde_poseMat(angles, vde_EULER_ZXY), model.center());

@@ -8,6 +8,7 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
+using testing::EndsWith;
 using testing::HasSubstr;
 
 TEST(GaborFlowTest, FollowsASquareUntilItIsGone) {
@@ -45,6 +46,11 @@ TEST(GaborFlowTest, TellsWhatItCannotUse) {
   flow.refDistance = vde_RefDistance(0, 9, 20);
   EXPECT_THAT(errorOf([&] { flow.init(squareAt(0, 0), squareFace(0, 0)); }),
               HasSubstr("no distance between nodes 0 and 9"));
+  flow.refDistance = vde_RefDistance(0, 1, 20);
+  egp_SpatialGraph face = squareFace(0, 0);
+  for (int32 i = 0; i < 3; ++i) face.node(i).id = 10 + i;
+  EXPECT_THAT(errorOf([&] { flow.init(squareAt(0, 0), face); }),
+              EndsWith("the face has no node of the reference graph"));
 }
 
 TEST(GaborFlowTest, ReadsDataThatHasOnlyADistance) {

@@ -56,6 +56,15 @@ egp_CommonNodes::egp_CommonNodes(const egp_RawGraph& graph1A,
   indices2 = graph2A.nodeIndices(common);
 }
 
+void egp_requireCommonNode(const egp_SpatialGraph& faceA,
+                           const egp_SpatialGraph& referenceA,
+                           const char* signatureA) {
+  if (faceA.nodeCount() == 0) return;
+  if (egp_CommonNodes(faceA, referenceA).indices1.size() > 0) return;
+  throw ert_Error("%s:\nthe face has no node of the reference graph",
+                  signatureA);
+}
+
 ets_Float2DAlt egp_alt(const egp_SpatialGraph& graph1A,
                        const egp_SpatialGraph& graph2A, ets_AltType altTypeA) {
   const egp_CommonNodes common(graph1A, graph2A);

@@ -17,6 +17,13 @@ struct egp_CommonNodes {
   ebs_IntArr indices2;
 };
 
+// Throws if a face only has nodes that the reference graph lacks: these do not
+// tell where it is, and maps between the two would take it to the corner of the
+// image. Faces without any nodes lie like the reference.
+void egp_requireCommonNode(const egp_SpatialGraph& faceA,
+                           const egp_SpatialGraph& referenceA,
+                           const char* signatureA);
+
 // The map of a kind that takes the first graph closest to the second: in the
 // image, or in space.
 ets_Float2DAlt egp_alt(const egp_SpatialGraph& graph1A,
