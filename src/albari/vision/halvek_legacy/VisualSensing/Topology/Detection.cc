@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/Detection.h"
 
+#include <algorithm>
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -92,6 +94,14 @@ void vtp_Detection::merge(const vtp_Detection& detectionA) {
     detections += list.size() / kLength;
     detArr[i].append(list);
   }
+}
+
+ets_Float2DVec vtp_Detection::center() const {
+  ets_Double2DVec sum;
+  forEach([&](int32, float xA, float yA, float, float, float) {
+    sum += ets_Double2DVec(xA, yA);
+  });
+  return ets_Float2DVec(sum * (1.0 / std::max(detections, 1)));
 }
 
 void vtp_Detection::map(const ets_Float2DAlt& altA) {

@@ -52,6 +52,8 @@ class vtp_Detection : public ebs_TmplRecord<vtp_Detection> {
   // What another one saw of these nodes.
   void merge(const vtp_Detection& detectionA);
 
+  // The mean of all places where nodes were seen, or the origin.
+  ets_Float2DVec center() const;
   void map(const ets_Float2DAlt& altA);
   // As in an image of that width whose left and right change places.
   void mirror(int32 widthA);

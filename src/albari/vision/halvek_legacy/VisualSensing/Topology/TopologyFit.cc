@@ -24,6 +24,14 @@ void requireMatch(const vtp_Topology& topologyA,
   if (fault != nullptr) throw ert_Error("%s:\n%s", signatureA, fault);
 }
 
+// About their middle, where fits are solved. Shapes are much stiffer than
+// detections are sure: far away, the rounding of floats would move a face by
+// more than its size.
+vtp_Detection centered(vtp_Detection detectionA) {
+  detectionA.map({-detectionA.center(), {1, 0, 0, 1}});
+  return detectionA;
+}
+
 // The inverse of the isotropic system of topology and detections. False if it
 // is singular.
 bool invertIsotropic(const vtp_Topology& topologyA,
@@ -171,7 +179,7 @@ ets_Float3DMat vtp_TopologyFit::rigidMat(
       "detectionA ) const",
       "invalid topology");
   ets_Float3DMat mat;
-  fitRigid(shape, detectionA, rigidIterations, mat);
+  fitRigid(shape, centered(detectionA), rigidIterations, mat);
   return mat;
 }
 
@@ -199,16 +207,17 @@ float vtp_TopologyFit::process(const vtp_Detection& detectionA,
                                ets_Float3DMat& rigidA,
                                egp_SpatialGraph& graphA) const {
   vtp_Topology turned = topology.object<vtp_Topology>();
+  const vtp_Detection detection = centered(detectionA);
   ets_Float3DMat rigid;
-  const float rest = fitRigid(turned, detectionA, rigidIterations, rigid);
+  const float rest = fitRigid(turned, detection, rigidIterations, rigid);
   if (!(rest <= vtp_NO_FIT)) return kFailed;
   turned.transform(rigid);
   ets_FloatVec shape;
-  const float energy = isotropicFit ? fitIsotropic(turned, detectionA, shape)
-                                    : fit(turned, detectionA, shape);
+  const float energy = isotropicFit ? fitIsotropic(turned, detection, shape)
+                                    : fit(turned, detection, shape);
   if (!(energy <= vtp_NO_FIT)) return kFailed;
   rigidA = rigid;
-  graphA = turned.graph(shape);
+  graphA = turned.graph(shape).translate(detectionA.center());
   return energy;
 }
 

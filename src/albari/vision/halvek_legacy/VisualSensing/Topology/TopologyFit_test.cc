@@ -94,6 +94,29 @@ TEST(TopologyFitTest, EstimatesPosesOfGraphs) {
   expectPose(pose, {10, 20, 15}, 0.01f);
 }
 
+// Far from the corner of a large picture, with a shape that is much surer of
+// itself than the landmarks are.
+TEST(TopologyFitTest, FitsFacesAnywhere) {
+  vtp_Topology shape = makeFaceShape();
+  shape.transform(ets_Float3DMat().setIdentity() * 0.005f);
+  vtp_TopologyFit fit;
+  fit.topology.set(shape);
+  egp_SpatialGraph face = makeTurnedFace();
+  face.translate(ets_Float2DVec(3000, 2000));
+  ets_Float3DMat pose;
+  fit.process(face, pose);
+  expectPose(pose, {10, 20, 15}, 0.5f);
+
+  vtp_Detection seen;
+  seen.set(shape.idArr, face, 1);
+  for (const bool isIsotropic : {false, true}) {
+    fit.isotropicFit = isIsotropic;
+    egp_SpatialGraph found;
+    EXPECT_LT(fit.process(seen, pose, found), vtp_NO_FIT);
+    EXPECT_LT(distanceInImage(found, face), 1) << isIsotropic;
+  }
+}
+
 TEST(TopologyFitTest, NeedsTheSameLandmarks) {
   const vtp_Topology topology = makeFaceShape();
   ets_FloatVec shape;
