@@ -7,9 +7,14 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-// How much less than along the line or plane points may spread across it, in
-// squares: floats tell no smaller spread from rounding.
+// How much less than along the line points may spread across it, in squares:
+// floats tell no smaller spread from rounding.
 constexpr double kFlat = 1e-6;
+
+// By how much of the points' size a mirror image has to fit better than a turn.
+// Both fit the corners of eyes, which lie nearly on a line, and no face has
+// them quite where others do. Ears rise above the eyes when the head is bowed.
+constexpr float kClearLead = 0.1f;
 
 // Sums over the points of two clusters, p and q, about their centres.
 struct Sums {
@@ -78,9 +83,8 @@ ets_Float2DMat fittedMat(const Sums& sumsA, ets_AltType altTypeA) {
   const ets_Float2DVec turned = sumsA.turned();
   const ets_Float2DVec mirrored = sumsA.mirrored();
   const float scale = ege_fitScale(sumsA.pp, sumsA.qq);
-  // Both fit points on a line equally well, but for rounding.
-  const float lead = length(mirrored) - length(turned);
-  const float rounding = 1e-5f * std::sqrt(sumsA.pp * sumsA.qq);
+  const float lead =
+      (length(mirrored) - length(turned)) / std::sqrt(sumsA.pp * sumsA.qq);
   switch (altTypeA) {
     case ets_TRANS:
       return identity();
@@ -91,15 +95,16 @@ ets_Float2DMat fittedMat(const Sums& sumsA, ets_AltType altTypeA) {
     case ets_RIGID:
       return turn(direction(turned)) * scale;
     case ets_RIGID_MIRROR:
-      return lead > rounding ? mirroredTurn(direction(mirrored)) * scale
-                             : turn(direction(turned)) * scale;
+      return lead > kClearLead ? mirroredTurn(direction(mirrored)) * scale
+                               : turn(direction(turned)) * scale;
     case ets_RIGID_L2:
       if (sumsA.pp < ege_tiny) return identity();
       return turn(turned * (1 / sumsA.pp));
     case ets_RIGID_MIRROR_L2:
       if (sumsA.pp < ege_tiny) return identity();
-      return lead < -rounding ? turn(turned * (1 / sumsA.pp))
-                              : mirroredTurn(mirrored * (1 / sumsA.pp));
+      // Points on a line fit equally well, but for rounding.
+      return lead < -1e-5f ? turn(turned * (1 / sumsA.pp))
+                           : mirroredTurn(mirrored * (1 / sumsA.pp));
     default:
       throw ert_Error(
           "ets_Float2DAlt ege_Cluster2D::alt( const ege_Cluster2D& clusterA, "

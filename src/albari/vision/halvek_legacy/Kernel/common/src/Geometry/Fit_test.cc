@@ -120,6 +120,33 @@ TEST(Fit2DTest, ChoosesBetweenTurnAndMirrorImageWithoutRounding) {
   }
 }
 
+// Else the mouth of someone with a mask would be above his eyes.
+TEST(Fit2DTest, MirrorsNoFaceOfWhichLittleIsSeen) {
+  const struct {
+    const char* name;
+    ege_Cluster2D expected, seen;
+  } kCases[] = {
+      {"corners of the eyes",
+       cluster2D({{35, 45}, {53, 46}, {75, 46}, {93, 45}}),
+       cluster2D({{36, 45}, {53, 45}, {76, 45}, {94, 46}})},
+      {"eyes and ears of a bowed head",
+       cluster2D({{12, 23}, {20, 20}, {44, 20}, {52, 23}}),
+       cluster2D({{12, 14}, {20, 20}, {44, 20}, {52, 14}})},
+      {"a smile, and a serious mouth",
+       cluster2D({{22, 37}, {32, 39}, {42, 37}}),
+       cluster2D({{22, 38}, {32, 37}, {42, 38}})},
+  };
+  for (const auto& c : kCases) {
+    EXPECT_GT(c.expected.alt(c.seen, ets_RIGID_MIRROR).mat.det(), 0) << c.name;
+  }
+  // With the nose, a mirror image is one.
+  ege_Cluster2D face = kCases[0].expected;
+  face.add({64, 72});
+  ege_Cluster2D mirrored = face;
+  mirrored.map(ets_Float2DMat(-1, 0, 0, 1));
+  EXPECT_LT(face.alt(mirrored, ets_RIGID_MIRROR).mat.det(), 0);
+}
+
 TEST(Fit2DTest, SaysWhatItCannotFit) {
   const ege_Cluster2D one = cluster2D({{1, 1}});
   EXPECT_THAT(errorOf([&] { one.alt(ege_Cluster2D(), ets_IDENTITY); }),
