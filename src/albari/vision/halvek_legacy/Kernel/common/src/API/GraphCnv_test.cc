@@ -1,5 +1,6 @@
 // Modules that work on the graph of a face.
 
+#include <cmath>
 #include <filesystem>
 #include <fstream>
 #include <string>
@@ -214,6 +215,27 @@ TEST(PoseEstTest, FindsTheTurnOfAHead) {
       }
     }
     module = poseEstimator();
+  }
+}
+
+// In pictures that are upside down, and where the y axis of the reference graph
+// points up.
+TEST(PoseEstTest, FindsTheMeanOfPosesAboutHalfATurn) {
+  constexpr float kHalfTurn = static_cast<float>(M_PI);
+  epi_PoseEst module = poseEstimator();
+  module.maxDeviation = 0.5f;
+  for (const ets_Float3DVec& axis :
+       {ets_Float3DVec(1, 0, 0), ets_Float3DVec(0, 0, 1)}) {
+    ets_Float3DMat turn;
+    turn.rotation(axis * kHalfTurn);
+    egp_SpatialGraph seen = head();
+    seen.map(turn);
+    const epi_CommonDCR carrier = carrierWith(seen);
+    module.in(carrier);
+    const ets_Float3DMat& found = graphOf(carrier).principalMat;
+    for (int32 i = 0; i < 9; ++i) {
+      EXPECT_NEAR(found.m[i / 3][i % 3], turn.m[i / 3][i % 3], 0.05);
+    }
   }
 }
 

@@ -61,6 +61,12 @@ ets_Float3DMat mirrored(ets_Float3DMat matA) {
   return matA;
 }
 
+// The same angle, at most half a turn from the other one.
+float nextTo(float angleA, float otherA) {
+  constexpr float kTurn = static_cast<float>(2 * M_PI);
+  return angleA - kTurn * std::round((angleA - otherA) / kTurn);
+}
+
 // Yaw, pitch and roll in radians, and the size.
 struct Pose {
   explicit Pose(const ets_Float3DMat& matA)
@@ -268,6 +274,7 @@ void epi_PoseEst::inProcess() {
 
   std::optional<ets_Float3DMat> best;
   float least = std::numeric_limits<float>::max();
+  Pose first;
   Pose sum;
   float weights = 0;
   forPoses(triangles, landmarks, model,
@@ -276,7 +283,12 @@ void epi_PoseEst::inProcess() {
              if (maxDeviation > 0) {
                if (!(off <= maxDeviation)) return;
                const float weight = (maxDeviation - off) * (maxDeviation - off);
-               sum.add(Pose(poseA), weight);
+               Pose pose(poseA);
+               if (weights == 0) first = pose;
+               // Angles about half a turn have either sign, and no mean.
+               pose.yaw = nextTo(pose.yaw, first.yaw);
+               pose.roll = nextTo(pose.roll, first.roll);
+               sum.add(pose, weight);
                weights += weight;
              } else if (off < least) {
                best = poseA;
