@@ -151,6 +151,15 @@ TEST(WarpTest, RefusesReferencesThatTellNothing) {
               HasSubstr("refGraph is degenerate"));
   EXPECT_THAT(errorOf([&] { warped.warpSimilarXY(face, point, face); }),
               HasSubstr("different topologies"));
+  // Rounding takes the nodes of a slanted line a little off it.
+  egp_SpatialGraph line;
+  for (int32 i = 0; i < 3; ++i) {
+    line.addNode(i, {30.1f + 20.2f * i, 40.2f + 10.1f * i, 0});
+  }
+  egp_SpatialGraph bent = line;
+  bent.position(1).y += 3;
+  EXPECT_THAT(errorOf([&] { warped.warpSimilarXY(face, line, bent); }),
+              HasSubstr("refGraph is degenerate"));
 }
 
 TEST(SpatialGraphTest, IsPainted) {

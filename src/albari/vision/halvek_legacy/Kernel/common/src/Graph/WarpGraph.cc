@@ -31,8 +31,10 @@ ets_Double2DMat fittedMat(const std::vector<Pair>& pairsA) {
     yY += from.y * to.y;
   }
   const bool isTurn = pairsA.size() == 2;
-  const double det = isTurn ? xx + yy : xx * yy - xy * xy;
-  if (!(det > 1e-30)) {
+  const double spread = xx + yy;
+  const double det = isTurn ? spread : xx * yy - xy * xy;
+  // Rounding takes places on a line a little off it.
+  if (!(det > (isTurn ? 1e-30 : 1e-6 * spread * spread))) {
     throw ert_Error("egp_SpatialGraph::warpSimilar(): refGraph is degenerate");
   }
   if (isTurn) {
