@@ -5,6 +5,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectKeySet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Alt2D.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/DetectorModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LandmarkerModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/TrackerModule.h"
@@ -167,6 +168,47 @@ TEST(LandmarkerModuleTest, RefinesTheFaceInTheCarrier) {
                 ->value,
             -0.3f);
   EXPECT_TRUE(landmarker.out().topFlag());
+}
+
+// Also if its detector only knows landmarks that lie on a line or in a plane.
+TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTiltedFaces) {
+  egp_SpatialGraph face;
+  const ets_Float3DVec places[] = {{-30, -20, 0}, {30, -20, 0}, {-12, -20, 0},
+                                   {12, -20, 0},  {0, 10, 25},  {0, 35, 5}};
+  for (const ets_Float3DVec& place : places) {
+    face.addNode(face.nodeCount(), place);
+  }
+  vde_LandmarkerModule landmarker;
+  landmarker.localDetector.create(vap_TestLocalDetector::staticClassId());
+  landmarker.sdkGraph.set(face);
+  ets_Float2DAlt turn = ets_Float2DAlt().setRotation(0.35f, {}) *
+                        ets_Float2DAlt().setScale(1.5f, {});
+  turn.vec = {200, 150};
+  egp_SpatialGraph turned = face;
+  turned.mapXY(turn);
+  const auto forUsers = [&](const egp_SpatialGraph& foundA) {
+    epi_CommonDCR carrier = frame();
+    carrier.set(epi_MAIN_SPATIAL_GRAPH).set(foundA);
+    landmarker.in(carrier);
+    return carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+  };
+  // The eyes, what lies between them, and the nose.
+  for (const std::vector<int32>& known :
+       {std::vector<int32>{0, 1}, {0, 2, 1}, {0, 1, 2, 3}, {0, 1, 4}}) {
+    egp_SpatialGraph found;
+    for (const int32 id : known) {
+      const ets_Float3DVec& place = turned.position(id);
+      found.addNode(id, {place.x - 1, place.y, 0});
+    }
+    const egp_SpatialGraph graph = forUsers(found);
+    for (int32 id = 0; id < face.nodeCount(); ++id) {
+      const ets_Float2DVec miss(graph.position(id) - turned.position(id));
+      EXPECT_NEAR(miss.norm(), 0, 0.01) << id << " of " << known.size();
+    }
+  }
+  egp_SpatialGraph lost;
+  for (int32 id = 0; id < 4; ++id) lost.addNode(id, {5, 6, 0});
+  EXPECT_EQ(forUsers(lost).position(3).x, 6);
 }
 
 TEST(TrackerModuleTest, FollowsFacesOverFrames) {

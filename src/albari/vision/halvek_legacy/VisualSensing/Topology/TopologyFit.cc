@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Fit.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 
 FACE_NAMESPACE_BEGIN
@@ -104,7 +105,7 @@ class RigidStep {
 
   // What the last equations leave.
   float residual() const {
-    double sum = constant;
+    double sum = double{constant} + stiffness;
     for (int32 i = 0; i < 4; ++i) {
       for (int32 j = 0; j < 4; ++j) sum += double{x[i]} * x[j] * mat[i][j];
       sum -= 2.0 * x[i] * vec[i];
@@ -136,6 +137,12 @@ class RigidStep {
     vec[3] = dA;
   }
   bool solveEquations() {
+    // What landmarks near one plane leave open stays nearly as it is.
+    stiffness =
+        ege_isShallow(uu) ? 0.3f * (uu.m[0][0] + uu.m[1][1] + uu.m[2][2]) : 0;
+    mat[2][2] += stiffness;
+    mat[3][3] += stiffness;
+    vec[2] += stiffness;
     bool success = false;
     x = mat.solve(vec, &success);
     return success;
@@ -154,6 +161,7 @@ class RigidStep {
   ets_Float3DVec uy;
   float rest = 0;
   float constant = 0;
+  float stiffness = 0;
 
   ets_FloatMat mat{4, 4};
   ets_FloatVec vec;
@@ -279,7 +287,7 @@ float vtp_TopologyFit::fitRigid(const vtp_Topology& topologyA,
                "const vtp_Detection& detectionA, int32 iterationsA, "
                "ets_Float3DMat& rigidA )");
   rigidA.setIdentity();
-  // The system is singular then, but rounding hides that.
+  // Any shape fits fewer landmarks.
   if (detectionA.positions < 3) return kFailed;
   ets_FloatMat inverse;
   if (!invertIsotropic(topologyA, detectionA, inverse)) return kFailed;

@@ -85,6 +85,82 @@ TEST(TopologyFitTest, FitsNoFaceToTwoLandmarks) {
   }
 }
 
+// Landmarks in one plane fit several poses, wherever the face is in the image.
+TEST(TopologyFitTest, TurnsNoPlaneAwayFromTheCamera) {
+  vtp_Topology flat = makeFaceShape();
+  for (int32 i = 2; i < flat.posVec.size(); i += 3) flat.posVec[i] = 0;
+  const struct {
+    vtp_Topology shape;
+    std::vector<int32> landmarks;
+  } kCases[] = {{makeFaceShape(), {0, 1, 2}},
+                {makeFaceShape(), {0, 1, 5}},
+                {makeFaceShape(), {0, 1, 3, 4}},
+                {flat, {0, 1, 2, 3, 4, 5}}};
+  for (const auto& c : kCases) {
+    for (const float roll : {0.f, 30.f, 90.f}) {
+      for (const float place : {0.f, 100.f, 700.f}) {
+        SCOPED_TRACE(testing::Message()
+                     << testing::PrintToString(c.landmarks) << " turned by "
+                     << roll << " at " << place);
+        vtp_Topology turned = c.shape;
+        turned.transform(vde_poseMat({0, 0, roll}, vde_EULER_ZXY) * 3);
+        egp_SpatialGraph truth = turned.graph();
+        truth.translate(ets_Float2DVec(place, place));
+        egp_SpatialGraph landmarks;
+        for (const int32 i : c.landmarks) landmarks.addNode() = truth.node(i);
+        vtp_TopologyFit fit;
+        fit.topology.set(c.shape);
+        ets_Float3DMat pose;
+        fit.process(landmarks, pose);
+        expectPose(pose, {0, 0, roll}, 0.05f);
+        egp_SpatialGraph face;
+        EXPECT_LT(fit.process(seen(c.shape, landmarks), pose, face), 0.01);
+        EXPECT_LT(distanceInImage(face, truth), 0.1);
+      }
+    }
+  }
+}
+
+// Models are never quite even, and landmarks never quite where they should be.
+TEST(TopologyFitTest, KeepsUprightHeadsOfFourLandmarks) {
+  const vtp_Topology head =
+      makeTopology({{-32, -20, 0}, {32, -20, 0}, {-22, 38, 5}, {22, 38, 4.2f}});
+  vtp_TopologyFit fit;
+  fit.topology.set(head);
+  for (int32 i = 0; i < head.size(); ++i) {
+    egp_SpatialGraph landmarks = head.graph();
+    landmarks.position(i) += {0.7f, -0.7f, 0};
+    SCOPED_TRACE(i);
+    ets_Float3DMat pose;
+    fit.process(landmarks, pose);
+    expectPose(pose, {}, 2);
+  }
+}
+
+// They lie on a line, which tells nothing but the tilt.
+TEST(TopologyFitTest, TiltsHeadsByTheCornersOfTheirEyes) {
+  const vtp_Topology head = makeTopology({{-46, -20, 0},
+                                          {-18, -20, 0},
+                                          {18, -20, 0},
+                                          {46, -20, 0},
+                                          {0, 14, 24},
+                                          {-24, 40, 4},
+                                          {24, 40, 4}});
+  vtp_TopologyFit fit;
+  fit.topology.set(head);
+  for (const float roll : {-20.f, 0.f, 10.f}) {
+    vtp_Topology turned = head;
+    turned.transform(vde_poseMat({5, 8, roll}, vde_EULER_ZXY) * 1.3f);
+    egp_SpatialGraph truth = turned.graph();
+    truth.translate(ets_Float2DVec(310.7f, 205.3f));
+    egp_SpatialGraph eyes;
+    for (int32 i = 0; i < 4; ++i) eyes.addNode() = truth.node(i);
+    ets_Float3DMat pose;
+    fit.process(eyes, pose);
+    expectPose(pose, {0, 0, roll}, 1.5f);
+  }
+}
+
 TEST(TopologyFitTest, EstimatesPosesOfGraphs) {
   vtp_TopologyFit fit;
   fit.topology.set(makeFaceShape());

@@ -218,6 +218,24 @@ TEST(PoseEstTest, FindsTheTurnOfAHead) {
   }
 }
 
+// Eyes alone, or eyes and chin, are no triangle that the module knows.
+TEST(PoseEstTest, FindsTheTurnOfFewLandmarks) {
+  const ets_Float3DMat turn = ets_Float3DMat().rotationZ(0.35f) * 2;
+  for (const int32 count : {2, 3}) {
+    egp_SpatialGraph seen;
+    for (const int32 id : {0, 1, 4}) {
+      if (seen.nodeCount() < count) seen.addNode(id, head().position(id));
+    }
+    seen.map(turn).translate(ets_Float2DVec(200, 150));
+    const epi_CommonDCR carrier = carrierWith(seen);
+    poseEstimator().in(carrier);
+    const ets_Float3DMat& found = graphOf(carrier).principalMat;
+    for (int32 i = 0; i < 9; ++i) {
+      EXPECT_NEAR(found.m[i / 3][i % 3], turn.m[i / 3][i % 3], 1e-3) << count;
+    }
+  }
+}
+
 // In pictures that are upside down, and where the y axis of the reference graph
 // points up.
 TEST(PoseEstTest, FindsTheMeanOfPosesAboutHalfATurn) {

@@ -193,7 +193,9 @@ void forPoses(const ets_Int3DVecArr& trianglesA, const Landmarks& landmarksA,
 }
 
 // Without triangles: all landmarks together.
-ets_Float3DMat fittedMat(const Landmarks& landmarksA) {
+ets_Float3DMat fittedMat(const Landmarks& landmarksA,
+                         const egp_SpatialGraph& referenceA,
+                         const egp_SpatialGraph& graphA) {
   ets_Float3DVecArr model, image;
   for (const auto& landmark : landmarksA) {
     if (!landmark) continue;
@@ -202,6 +204,8 @@ ets_Float3DMat fittedMat(const Landmarks& landmarksA) {
   }
   ets_Float3DMat mat;
   egp_transformMat(mat, model, image, true);
+  // Those of a plane, as two eyes are, still tell how they lie in the image.
+  if (mat.det() == 0) mat = egp_rigidAlt(referenceA, graphA).mat;
   if (mat.det() == 0) mat.setIdentity();
   return mat;
 }
@@ -303,7 +307,7 @@ void epi_PoseEst::inProcess() {
 
   if (outGraphId != inGraphId) carrier.set(outGraphId).set(input);
   auto& result = carrier.object<egp_SpatialGraph>(outGraphId);
-  result.principalMat = best ? *best : fittedMat(landmarks);
+  result.principalMat = best ? *best : fittedMat(landmarks, model, input);
   if (graphics()) result.paint(*graphics(), 0, 0);
 }
 

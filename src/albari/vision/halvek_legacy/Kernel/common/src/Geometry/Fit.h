@@ -13,11 +13,13 @@ constexpr float ege_tiny = 1e-20f;
 // to grow to reach another one.
 float ege_fitScale(float srcSumA, float dstSumA);
 
-// Whether points lie on a line, or those in space in a plane, so that nothing
-// tells what a linear map does beside it. Takes the sums of the products of
-// their coordinates about the centre.
+// Whether points lie on a line, so that nothing tells what a linear map does
+// beside it. Takes the sums of the products of their coordinates about the
+// centre.
 bool ege_isFlat(const ets_Float2DMat& productsA);
-bool ege_isFlat(const ets_Float3DMat& productsA);
+// Whether points in space are so close to a plane or a line that they tell
+// nothing of turns out of the image: landmarks are only found to about a pixel.
+bool ege_isShallow(const ets_Float3DMat& productsA);
 
 FACE_NAMESPACE_END
 

@@ -133,19 +133,6 @@ bool ege_isFlat(const ets_Float2DMat& productsA) {
   return !(det > kFlat * trace * trace);
 }
 
-bool ege_isFlat(const ets_Float3DMat& productsA) {
-  const auto& m = productsA.m;
-  const auto minor = [&m](int32 iA, int32 jA) {
-    return double{m[iA][iA]} * m[jA][jA] - double{m[iA][jA]} * m[iA][jA];
-  };
-  const double minors = minor(0, 1) + minor(0, 2) + minor(1, 2);
-  const double det = m[0][0] * minor(1, 2) + 2. * m[0][1] * m[1][2] * m[0][2] -
-                     double{m[0][1]} * m[0][1] * m[2][2] -
-                     double{m[0][2]} * m[0][2] * m[1][1];
-  const double trace = double{m[0][0]} + m[1][1] + m[2][2];
-  return !(det > kFlat * trace * minors);
-}
-
 float ege_fitScale(float srcSumA, float dstSumA) {
   if (srcSumA >= ege_tiny) return std::sqrt(dstSumA / srcSumA);
   return static_cast<float>(std::sqrt(dstSumA / 1e-20));

@@ -57,6 +57,12 @@ float trace(const ets_Float3DMat& matA) {
   return matA.m[0][0] + matA.m[1][1] + matA.m[2][2];
 }
 
+// How much of space points fill for their size, by their products: 0 if they
+// lie in a plane or on a line.
+double fullness(const ets_Float3DMat& productsA) {
+  return productsA.det() / std::pow(trace(productsA), 3);
+}
+
 // For two clusters about their centres.
 ets_Float3DMat fittedMat(const ege_Cluster3D& srcA, const ege_Cluster3D& dstA,
                          ets_AltType altTypeA) {
@@ -71,7 +77,7 @@ ets_Float3DMat fittedMat(const ege_Cluster3D& srcA, const ege_Cluster3D& dstA,
     case ets_RIGID:
       return orthogonalPart(ege_productSum(dstA, srcA)) * scale;
     case ets_LINEAR: {
-      if (!ege_isFlat(src)) {
+      if (fullness(src) > 1e-6) {  // Floats tell no less from rounding.
         return ege_productSum(dstA, srcA) *
                toFloat3DMat(toFloatMat(src).inverse(nullptr));
       }
@@ -111,42 +117,11 @@ void orthogonalize(ets_Float3DVec& aA, ets_Float3DVec& bA) {
   bA -= part;
 }
 
-double cofactor(const ets_Float3DMat& matA, int32 rowA, int32 columnA) {
-  const auto& m = matA.m;
-  const int32 row1 = (rowA + 1) % 3, row2 = (rowA + 2) % 3;
-  const int32 column1 = (columnA + 1) % 3, column2 = (columnA + 2) % 3;
-  return double{m[row1][column1]} * m[row2][column2] -
-         double{m[row1][column2]} * m[row2][column1];
-}
-
-// Of the products of points: 0 if they lie on one line.
-double breadth(const ets_Float3DMat& productsA) {
-  return cofactor(productsA, 0, 0) + cofactor(productsA, 1, 1) +
-         cofactor(productsA, 2, 2);
-}
-
-bool isLine(const ets_Float3DMat& productsA) {
-  const double spread = trace(productsA);
-  return !(breadth(productsA) > 1e-6 * spread * spread);
-}
-
-// Adds to the products of points in a plane what they lack, so that the sum can
-// be inverted: those of its normal.
-void addNormal(ets_Float3DMat& productsA) {
-  if (isLine(productsA)) return;  // It has no normal.
-  // The cofactors are such products already.
-  const double factor = trace(productsA) / breadth(productsA);
-  ets_Float3DMat normal;
-  for (int32 row = 0; row < 3; ++row) {
-    for (int32 column = 0; column < 3; ++column) {
-      normal.m[row][column] =
-          static_cast<float>(factor * cofactor(productsA, row, column));
-    }
-  }
-  productsA += normal;
-}
-
 }  // namespace
+
+bool ege_isShallow(const ets_Float3DMat& productsA) {
+  return !(fullness(productsA) > 1e-4);
+}
 
 ets_Float3DMat ege_productSum(const ege_Cluster3D& aA,
                               const ege_Cluster3D& bA) {
@@ -189,22 +164,18 @@ ets_Float3DAlt ege_rigidAlt(const ege_Cluster3D& srcA,
   dst = dstA;
   const ege_Cluster3D src = centered(srcA);
   ets_Float3DMat products = ege_productSum(src, src);
+  ets_Float3DMat seen = ege_productSum(centered(dst), src);
   auto& m = products.m;
-  // Seen from its end, it has no direction.
-  const bool isLineInImage =
-      isLine(products) && m[0][0] + m[1][1] > 1e-6 * m[2][2];
-  const bool isFlat = m[2][2] * 1e8 < m[0][0] + m[1][1];
-  if (isFlat) {
-    m[0][2] = m[2][0] = m[1][2] = m[2][1] = 0;
-    m[2][2] = 1;
-  } else if (ege_isFlat(products)) {
-    addNormal(products);
+  const float spread = m[0][0] + m[1][1];
+  if (m[2][2] * 1e8 < spread) m[2][2] = spread;  // Without depth.
+  // What so few landmarks leave open turns within the image. Seen from its end,
+  // a line has no direction there.
+  if (ege_isShallow(products) && spread > 1e-6 * m[2][2]) {
+    const ets_Float3DMat open = identity() * (0.03f * trace(products));
+    products += open;
+    seen += ets_Float3DAlt(ege_Cluster2D(srcA).alt(dstA, ets_RIGID)).mat * open;
   }
-  // A line, as two eyes are, tells nothing of turns out of the image.
-  const ets_Float3DMat linear =
-      isLineInImage
-          ? ets_Float3DAlt(ege_Cluster2D(srcA).alt(dstA, ets_RIGID)).mat
-          : ege_productSum(centered(dst), src) * products.inverted();
+  const ets_Float3DMat linear = seen * products.inverted();
   ets_Float3DVec a = linear.row(0);
   ets_Float3DVec b = linear.row(1);
   orthogonalize(a, b);

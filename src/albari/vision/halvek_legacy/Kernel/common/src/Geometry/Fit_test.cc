@@ -233,23 +233,35 @@ TEST(Fit3DTest, CopesWithPointsOfOnePlane) {
   EXPECT_THAT(warningsOf([&] { alt = slanted.alt(larger, ets_LINEAR); }),
               HasSubstr("no success"));
   expectNear(alt.mat, ets_Float3DMat().setIdentity() * 2);
+  // A line lies in many planes.
+  for (const ets_Float2DVec& step : kSteps) {
+    ege_Cluster3D line;
+    line = lineTowards(step).src;
+    line.map(turn);
+    larger = line;
+    larger.scale(2, {});
+    expectNear(line.alt(larger, ets_LINEAR).mat,
+               ets_Float3DMat().setIdentity() * 2);
+  }
   larger = flat;
   larger.scale(2, {});
   // The turn leaves nothing of what lies outside.
   expectNear(flat.alt(larger, ets_RIGID).mat, {2, 0, 0, 0, 2, 0, 0, 0, 0});
   expectNear(ege_rigidAlt(flat, ege_Cluster2D(larger)).mat,
              ets_Float3DMat().setIdentity() * 2);
-  expectNear(ege_rigidAlt(slanted, ege_Cluster2D(larger)).mat,
-             turn.transposed() * 2);
 }
 
+// Also planes, which fit several turns out of it.
 TEST(Fit3DTest, FitsLinesWithinTheImage) {
   const ets_Float3DMat turn = ets_Float3DMat().rotationZ(0.35f) * 2;
   for (const ege_Cluster3D& line :
        {cluster3D({{-30, -20, 0}, {30, -20, 0}}),
         cluster3D({{-30, -20, -5}, {30, -18.7f, -2}}),
         cluster3D({{0, 10, 25}, {0, 60, 0}}),
-        cluster3D({{-45, 0, 8}, {-15, 1, 9}, {15, 2, 10}, {45, 3, 11}})}) {
+        cluster3D({{-45, 0, 8}, {-15, 1, 9}, {15, 2, 10}, {45, 3, 11}}),
+        cluster3D({{-32, -20, 0}, {32, -20, 0}, {0, 10, 25}}),
+        cluster3D({{-32, -20, 0}, {32, -20, 0}, {-22, 38, 5}, {22, 38, 5}}),
+        cluster3D({{0, 10, 25}, {0, 38, 10}, {0, 65, 2}})}) {
     ege_Cluster2D seen(line);
     seen.map(ets_Float2DAlt(ets_Float3DAlt({200, 150, 0}, turn)));
     const ets_Float3DAlt alt = ege_rigidAlt(line, seen);
@@ -261,6 +273,21 @@ TEST(Fit3DTest, FitsLinesWithinTheImage) {
   // From its end, it has no direction.
   const ege_Cluster3D end = cluster3D({{1, 2, -5}, {1, 2, 5}});
   expectNear(ege_rigidAlt(end, cluster2D({{0, 0}, {3, 4}})).mat, {});
+}
+
+// Models are never quite even, and landmarks never quite where they should be.
+TEST(Fit3DTest, KeepsUprightHeadsOfFewLandmarks) {
+  for (const ege_Cluster3D& head :
+       {cluster3D(
+            {{-32, -20, 0}, {32, -20, 0.4f}, {-22, 38, 5}, {22, 38, 4.5f}}),
+        cluster3D({{0, 10, 25}, {0, 38, 10}, {0, 65, 2}})}) {
+    for (int32 i = 0; i < head.size(); ++i) {
+      ege_Cluster2D seen(head);
+      seen[i] += {0.7f, -0.7f};
+      const ets_Float3DMat mat = ege_rigidAlt(head, seen).mat;
+      EXPECT_GT(mat.m[2][2], 0.99 * mat.row(2).norm()) << i;
+    }
+  }
 }
 
 TEST(Fit3DTest, SaysWhatItCannotFit) {

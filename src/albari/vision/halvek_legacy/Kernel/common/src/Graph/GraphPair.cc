@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Fit.h"
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -132,7 +134,13 @@ void egp_transformMat(ets_Float3DMat& matA, const ets_Float3DVecArr& srcPosA,
   }
   const ege_Cluster3D src = centered(srcPosA);
   const ege_Cluster3D dst = centered(dstPosA);
-  matA = ege_productSum(dst, src) * ege_productSum(src, src).inverted();
+  const ets_Float3DMat products = ege_productSum(src, src);
+  // Of a plane, noise would tell what the matrix does across it.
+  if (ege_isShallow(products)) {
+    matA = ets_Float3DMat();
+    return;
+  }
+  matA = ege_productSum(dst, src) * products.inverted();
   const ets_Float3DVec third = matA.row(2);
   const bool isFlat = std::abs(third.x) < 1e-20f &&
                       std::abs(third.y) < 1e-20f && std::abs(third.z) < 1e-20f;

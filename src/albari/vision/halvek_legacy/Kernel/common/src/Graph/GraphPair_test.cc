@@ -85,6 +85,21 @@ TEST(GraphPairTest, FindsMatrices) {
   expectNear(mat, kDoubleTurn);
   egp_transformMat(mat, flat, src, true);
   expectNear(mat, ets_Float3DMat());
+  // Both eyes and a corner of the mouth: no plane of the coordinates.
+  ets_Float3DVecArr few, seen;
+  for (const ets_Float3DVec& vec : {ets_Float3DVec(-31.2f, -20.1f, -12.3f),
+                                    {32.4f, -21.3f, -12.7f},
+                                    {-24.6f, 38.5f, -4.1f}}) {
+    few.append(vec);
+    seen.append(ets_Float2DVec(vec * 2));
+    egp_transformMat(mat, few, seen, true);
+    expectNear(mat, ets_Float3DMat());
+  }
+  // With the other corner, which no model has quite in their plane.
+  few.append({25.1f, 38.2f, -3.9f});
+  seen.append({50.9f, 77.1f, 0});
+  egp_transformMat(mat, few, seen, true);
+  expectNear(mat, ets_Float3DMat());
   EXPECT_THAT(
       errorOf([&] { egp_transformMat(mat, src, ets_Float3DVecArr(), true); }),
       HasSubstr("different size"));
