@@ -7,6 +7,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialMap.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -107,6 +108,13 @@ egp_SpatialGraph vbs_LandmarkSearch::mapped(const egp_SpatialGraph& graphA,
   egp_SpatialGraph result;
   map->map(graphA, result);
   return result;
+}
+
+ets_Float3DMat vbs_LandmarkSearch::poseOf(const egp_SpatialGraph& faceA,
+                                          const ets_Float3DVec& anglesA) const {
+  const ets_Float2DAlt toPicture =
+      egp_alt(refGraph.object<egp_SpatialGraph>(), faceA, ets_RIGID_MIRROR);
+  return vde_rollMat(toPicture.mat) * vde_poseMat(anglesA, vde_EULER_ZYX);
 }
 
 float vbs_LandmarkSearch::confidence(

@@ -39,6 +39,10 @@ struct vbs_LandmarkSearch : vbs_LandmarkTable {
                                   const Look& lookA,
                                   egp_SpatialGraph& outGraphA,
                                   const char* signatureA) const;
+  // How a face that was placed is turned, by the angles that the features are
+  // for, in degrees.
+  ets_Float3DMat poseOf(const egp_SpatialGraph& faceA,
+                        const ets_Float3DVec& anglesA) const;
   // The share of those that were seen, less if these were hard to see. Also
   // tells how sure it is of each.
   static float confidence(const std::vector<vbs_Landmark>& landmarksA,

@@ -125,6 +125,10 @@ ets_FloatVec vde_rigidVec(const ets_Float3DMat& rigidMatA,
   return rigidVec;
 }
 
+ets_Float3DMat vde_rollMat(const ets_Float2DMat& matA) {
+  return ets_Float3DMat().rotationZ(std::atan2(-matA.m[0][1], matA.m[1][1]));
+}
+
 void vde_uprightPose(ets_Float3DMat& poseMatA,
                      vde_EulerConvention conventionA) {
   ets_Float3DVec pose = vde_poseVec(poseMatA, conventionA);

@@ -2,6 +2,7 @@
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_POSE_H_
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/FloatVec.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Mat2D.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Mat3D.h"
 
 FACE_NAMESPACE_BEGIN
@@ -31,6 +32,8 @@ ets_Float3DMat vde_rigidMat(const ets_FloatVec& rigidVecA,
 ets_FloatVec vde_rigidVec(const ets_Float3DMat& rigidMatA,
                           vde_EulerConvention conventionA);
 
+// The roll of heads that are upright before a map, which may also mirror them.
+ets_Float3DMat vde_rollMat(const ets_Float2DMat& matA);
 // Takes the roll away, and the scale.
 void vde_uprightPose(ets_Float3DMat& poseMatA, vde_EulerConvention conventionA);
 // Turns the head as far to the other side.

@@ -6,7 +6,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -173,7 +172,7 @@ float vlf_LocalDetector::process(const eim_ByteImage& imageA,
         search(faceA, landmarksA);
       },
       outGraphA, kProcess);
-  outGraphA.principalMat = vde_poseMat(pose, vde_EULER_ZYX);
+  outGraphA.principalMat = poseOf(outGraphA, pose);
   confidencesA.clear();
   float sum = 0;
   for (const vbs_Landmark& landmark : landmarks) {

@@ -97,6 +97,16 @@ TEST(LocalDetectorTest, PutsTheNodesOnTheMarks) {
               {{72, 61}, {109, 63}, {90, 98}});
 }
 
+TEST(LocalDetectorTest, TellsHowTheHeadIsTilted) {
+  for (const float roll : {0.0f, 0.5f, -2.0f}) {
+    egp_SpatialGraph face = startNodes();
+    face.rotate(roll, face.center(), egp_SpatialGraph(face));
+    egp_SpatialGraph found;
+    markDetector().process(ground(kSize, kSize), face, found);
+    EXPECT_NEAR(found.roll(), roll, 0.01f);
+  }
+}
+
 TEST(LocalDetectorTest, LeavesNodesWithoutFeatureWhereTheOthersSay) {
   vlf_LocalDetector detector = markDetector();
   detector.featureArr.object<ebs_ObjectList>()[2] = ebs_ObjectRef();

@@ -154,9 +154,7 @@ float vlf_LocalTopologyLayer::process(const eim_ByteImage& imageA,
     toImage3D.mat.m[2][2] =
         std::hypot(toImage.mat.m[0][0], toImage.mat.m[0][1]);
     graphA.map(toImage3D);
-    // The frame shows the face upright, and perhaps mirrored.
-    const float roll = std::atan2(-toImage.mat.m[0][1], toImage.mat.m[1][1]);
-    graphA.principalMat = ets_Float3DMat().rotationZ(roll) * rigid;
+    graphA.principalMat = vde_rollMat(toImage.mat) * rigid;
   }
   return activity;
 }

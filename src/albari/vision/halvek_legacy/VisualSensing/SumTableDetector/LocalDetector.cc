@@ -9,7 +9,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectList.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectSet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/CompactRectFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/EigenShapeMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/SatScanner.h"
@@ -226,7 +225,7 @@ float vpf_LocalDetector::process(const eim_ByteImage& imageA,
         }
       },
       outGraphA, kProcess);
-  outGraphA.principalMat = vde_poseMat(refPose, vde_EULER_ZYX);
+  outGraphA.principalMat = poseOf(outGraphA, refPose);
   return confidence(landmarks, activitiesA);
 }
 
