@@ -38,6 +38,15 @@ TEST(ModuleTest, NamesItselfInErrors) {
   EXPECT_FALSE(module.out().topFlag());
 }
 
+// Else the next to let go of it destroys it.
+TEST(ModuleTest, CountsWhoMadeACopy) {
+  class Plain : public epi_Module {};
+  const Plain module;
+  ebs_ObjectPtr copy;
+  copy.adopt(new Plain(module));
+  EXPECT_EQ(copy->refCount, 1);
+}
+
 TEST(ModuleTest, TakesOnlyItsOwnCommands) {
   esa_TestModule module;
   const float gain = 0.25f;

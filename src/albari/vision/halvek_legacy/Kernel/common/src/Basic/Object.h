@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_OBJECT_H_
 #define ALBARI_VISION_HALVEK_LEGACY_KERNEL_COMMON_SRC_BASIC_OBJECT_H_
 
+#include <atomic>
 #include <string>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ClassId.h"
@@ -20,7 +21,9 @@ class ebs_ObjectPtr;
 // can see, and threads may share a model for as long as nobody changes it.
 class ebs_Object : public virtual ert_RefCounter {
  public:
-  ebs_Object() = default;
+  // Sets the count again: where a base's copy constructor begins with another
+  // one, as in `: epi_Module()`, compilers first clear the counter, too.
+  ebs_Object() { refCount.store(1, std::memory_order_relaxed); }
   ebs_Object(const ebs_Object&) = default;
 
   FACE_STATIC_CLASS_ID(ebs_Object)
