@@ -112,6 +112,8 @@ float vlf_LocalTopologyLayer::process(const eim_ByteImage& imageA,
   if (detectionA.idArr != shape.idArr) detectionA.ids(shape.idArr);
   if (resetDetection) detectionA.clear();
 
+  egp_requireCommonNode(graphA, shape.graph(), signature);
+
   // The shape turned like the face, but upright, with room for the features.
   Frame frame;
   frame.pose = vde_poseVec(graphA.principalMat, vde_EULER_ZXY);

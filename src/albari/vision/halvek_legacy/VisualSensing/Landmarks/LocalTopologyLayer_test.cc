@@ -199,6 +199,10 @@ TEST(LocalTopologyLayerTest, RefusesWhatLeadsNowhere) {
     EXPECT_THAT(errorOf([&] { detector.process(ground(9, 9), graph, graph); }),
                 HasSubstr(error));
   }
+  for (int32 i = 0; i < graph.nodeCount(); ++i) graph.node(i).id += 100;
+  layer.scanHeight = 16;
+  EXPECT_THAT(errorOf([&] { detector.process(ground(9, 9), graph, graph); }),
+              HasSubstr("the face has no node of the reference graph"));
   detector.idAssoc = ebs_ObjectRef();
   EXPECT_THAT(errorOf([&] { detector.initFeatures(); }),
               HasSubstr("missing or incorrect idAssocE"));
