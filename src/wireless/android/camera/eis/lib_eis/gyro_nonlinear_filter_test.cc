@@ -402,24 +402,34 @@ TEST(GyroNonlinearFilterTest, BlurredFramesMayMove) {
   }
 }
 
-// Of somebody who walks.
-double ShakeLeftAt(const FilmSpeed& speed, Device device) {
+// How far the view of somebody who walks still sways, of 78 pixels.
+double SwayLeftAt(const FilmSpeed& speed, Device device) {
   const SyntheticCamera camera(
       [](double t) { return 1.5 * std::sin(2 * M_PI * 2.3 * t); }, speed);
   Stabilized stabilized(camera, device);
-  const int num_frames = 8 * speed.frames_per_second;
-  for (int frame = 0; frame < num_frames; ++frame) {
+  double left = SyntheticCamera::kWidth, right = 0;
+  for (int frame = 0; frame < 5 * speed.frames_per_second; ++frame) {
     const FrameMetadata metadata = SyntheticCamera::Metadata(frame, speed);
     stabilized.Feed(metadata.gyro_timestamp_ns + 300000000);
     stabilized.Process(metadata);
+    if (frame < 2 * speed.frames_per_second) continue;
+    const double x =
+        stabilized.Warp(camera.PixelOf({0, 0, 1}, frame), frame).x();
+    left = std::min(left, x);
+    right = std::max(right, x);
   }
-  return stabilized.ShakeLeft(3 * speed.frames_per_second, num_frames - 1);
+  return right - left;
 }
 
-TEST(GyroNonlinearFilterTest, BlurLeavesNoMoreShakeInFasterVideos) {
-  const double usual = ShakeLeftAt({30, 15000000}, kVideoDevice);
-  EXPECT_LT(ShakeLeftAt({60, 15000000}, kVideoDevice), 1.2 * usual);
-  EXPECT_LT(ShakeLeftAt({120, 7000000}, kVideoDevice), 1.2 * usual);
+TEST(GyroNonlinearFilterTest, FasterVideosAreAsSteady) {
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    const double usual = SwayLeftAt({30, 15000000}, device);
+    for (const FilmSpeed& speed :
+         {FilmSpeed{60, 15000000}, {120, 7000000}, {240, 3500000}}) {
+      EXPECT_LT(SwayLeftAt(speed, device), 1.1 * usual)
+          << device << " at " << speed.frames_per_second;
+    }
+  }
 }
 
 TEST(GyroNonlinearFilterTest, TheOffsetMethodStabilisesToo) {

@@ -1,6 +1,7 @@
 #ifndef WIRELESS_ANDROID_CAMERA_EIS_LIB_EIS_GYRO_SMOOTHER_H_
 #define WIRELESS_ANDROID_CAMERA_EIS_LIB_EIS_GYRO_SMOOTHER_H_
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -61,6 +62,10 @@ struct SmootherFrame {
   // Those of the last frame that had gyro data.
   Quaternion previous_rotation = {};
   Quaternion previous_decomposed_rotation = {};
+
+  // How much it takes of a step that is meant for 30 frames a second. More of
+  // them would add up to more.
+  float StepSize() const { return std::clamp(interval, 0.0f, 1.0f); }
 
   int64_t middle_ns() const {
     return metadata.gyro_timestamp_ns + metadata.readout_duration_ns / 2;

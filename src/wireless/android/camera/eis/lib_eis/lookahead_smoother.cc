@@ -166,9 +166,8 @@ Quaternion LookaheadSmoother::Smooth(const SmootherFrame& frame,
                    camera->previous_panning_probability, urgency, params_);
 
   Quaternion rotation = SlerpFrom(camera->rotation, targets.wide, urgency);
-  // The weight is meant for 30 frames a second. More frames add up to more.
-  rotation = SlerpFrom(rotation, targets.narrow,
-                       blur_weight * std::min(1.0f, frame.interval));
+  rotation =
+      SlerpFrom(rotation, targets.narrow, blur_weight * frame.StepSize());
   rotation = SlerpFrom(rotation, predicted, panning);
 
   const CropProtrusion border = frame.BorderTest(frame.projections);

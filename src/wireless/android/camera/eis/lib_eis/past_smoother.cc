@@ -1,6 +1,6 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <deque>
 
 #include "base/log.h"
 #include "wireless/android/camera/common/ring_buffer.h"
@@ -11,8 +11,6 @@ namespace eis {
 namespace {
 
 using common::Vector3_32f;
-
-constexpr size_t kPosesToRestAt = 6;
 
 float Logistic(float x, float shift, float slope) {
   return 1 / (1 + std::exp(-(x - shift) * slope));
@@ -43,10 +41,11 @@ class PastSmoother : public GyroSmoother {
   Quaternion Smooth(const SmootherFrame& frame, VirtualCamera* camera) override;
 
  private:
-  Quaternion ContinueTurn(float interval) const;
+  Quaternion ContinueTurn(const SmootherFrame& frame) const;
   Quaternion ComputeCandidateOrientation(const SmootherFrame& frame,
                                          VirtualCamera* camera);
-  void MoveTowardRealPose(float panning_probability, Quaternion* rotation);
+  void MoveTowardRealPose(const SmootherFrame& frame, float panning_probability,
+                          Quaternion* rotation);
   Quaternion ExposureAdjust(const SmootherFrame& frame,
                             const Quaternion& candidate) const;
   Quaternion AdjustOffset(const SmootherFrame& frame, float protrusion,
@@ -60,7 +59,6 @@ class PastSmoother : public GyroSmoother {
   // How the real camera turned from frame to frame: radians in a 30th of a
   // second, about an axis.
   common::RingBuffer<Vector3_32f> speeds_;
-  std::deque<Quaternion> recent_rotations_;  // Newest first.
 
   std::optional<float> previous_weight_;
   // Until this frame the prediction starts near the real orientation.
@@ -81,8 +79,6 @@ void PastSmoother::Observe(const SmootherFrame& frame) {
   float angle;
   QuaternionToAxisAngle(turn, &axis, &angle);
   speeds_.Push(axis * (angle / frame.interval));
-  recent_rotations_.push_front(frame.rotation);
-  if (recent_rotations_.size() > kPosesToRestAt) recent_rotations_.pop_back();
 }
 
 Quaternion PastSmoother::Smooth(const SmootherFrame& frame,
@@ -98,19 +94,17 @@ Quaternion PastSmoother::Smooth(const SmootherFrame& frame,
              : AdjustWeight(frame, candidate, protrusion, camera);
 }
 
-// How far the camera turns in the interval, by a mean that goes back to where
-// the movement changed (a domain transform): each change from frame to frame
-// uses up some of the window.
-Quaternion PastSmoother::ContinueTurn(float interval) const {
+// How far the camera turns up to the frame, by a mean that goes back to where
+// the movement changed (a domain transform): each change uses up some of the
+// window.
+Quaternion PastSmoother::ContinueTurn(const SmootherFrame& frame) const {
   const int count = speeds_.Size();
-  // Where a frame was lost, nothing has changed more.
-  const float step = std::min(1.0f, std::abs(interval));
   Vector3_32f sum = speeds_.Back();
   int selected = 1;
   float distance = 0;
   for (int k = 1; k <= params_.domain_transform_window_len && k < count; ++k) {
     const Vector3_32f& earlier = speeds_.At(count - 1 - k);
-    distance += params_.domain_transform_sigma / 2 * step *
+    distance += params_.domain_transform_sigma / 2 * frame.StepSize() *
                 Length(speeds_.At(count - k) - earlier);
     if (!(distance + static_cast<float>(k) <
           params_.domain_transform_threshold)) {
@@ -120,7 +114,7 @@ Quaternion PastSmoother::ContinueTurn(float interval) const {
     ++selected;
   }
   return AngularVelocityToQuaternion(sum / static_cast<float>(selected),
-                                     interval);
+                                     frame.interval);
 }
 
 Quaternion PastSmoother::ComputeCandidateOrientation(const SmootherFrame& frame,
@@ -137,30 +131,37 @@ Quaternion PastSmoother::ComputeCandidateOrientation(const SmootherFrame& frame,
                       params_.gyro_nonlinear_iir_damping_ratio,
                       camera->predicted_rotation);
   }
-  const Quaternion panning = SlerpFrom(
-      Quaternion(), ContinueTurn(frame.interval), camera->panning_probability);
+  const Quaternion panning =
+      SlerpFrom(Quaternion(), ContinueTurn(frame), camera->panning_probability);
   predicted = QuaternionMultiply(panning, predicted);
   if (params_.enable_toward_real_pose) {
-    MoveTowardRealPose(camera->panning_probability, &predicted);
+    MoveTowardRealPose(frame, camera->panning_probability, &predicted);
   }
   camera->predicted_rotation = predicted;
   return predicted;
 }
 
-void PastSmoother::MoveTowardRealPose(float panning_probability,
+// At any frame rate, the last sixth of a second tells whether the camera is
+// calm.
+void PastSmoother::MoveTowardRealPose(const SmootherFrame& frame,
+                                      float panning_probability,
                                       Quaternion* rotation) {
-  if (recent_rotations_.size() < kPosesToRestAt) return;
+  std::array<Quaternion, 6> poses;  // Newest first.
+  int64_t time_ns = frame.middle_ns();
+  for (Quaternion& pose : poses) {
+    if (!frame.gyro_queue->GetQuaternion(time_ns, &pose, nullptr)) return;
+    time_ns -= kFrameIntervalNs;
+  }
   Quaternion mean = {0, 0, 0, 0};
   float sum = 0, sum_of_squares = 0, recent_sum = 0;
-  for (size_t k = 0; k < kPosesToRestAt; ++k) {
-    const float angle =
-        RotationDistanceDeg(recent_rotations_[0], recent_rotations_[k]);
-    mean = mean + recent_rotations_[k];
+  for (size_t k = 0; k < poses.size(); ++k) {
+    const float angle = RotationDistanceDeg(poses[0], poses[k]);
+    mean = mean + poses[k];
     sum += angle;
     sum_of_squares += angle * angle;
     if (k < 3) recent_sum += angle;
   }
-  constexpr float kCount = kPosesToRestAt;
+  constexpr float kCount = poses.size();
   mean = mean / kCount;
   const float variance =
       sum_of_squares / kCount - (sum / kCount) * (sum / kCount);
@@ -185,7 +186,8 @@ void PastSmoother::MoveTowardRealPose(float panning_probability,
                       params_.toward_real_pose_angle_thld;
   smooth(reach * toward_real_fraction_ * calm * (1 - panning_probability),
          &toward_real_weight_);
-  *rotation = SlerpFrom(*rotation, mean, toward_real_weight_);
+  *rotation =
+      SlerpFrom(*rotation, mean, toward_real_weight_ * frame.StepSize());
 }
 
 Quaternion PastSmoother::ExposureAdjust(const SmootherFrame& frame,
@@ -226,7 +228,8 @@ Quaternion PastSmoother::AdjustWeight(const SmootherFrame& frame,
   const float excess =
       std::max(0.0f, protrusion / (params_.gyro_nonlinear_outer_margin *
                                    params_.gyro_nonlinear_margin_multiplier));
-  float weight = std::min(1.0f, std::pow(excess, params_.gyro_nonlinear_power));
+  float weight = frame.StepSize() *
+                 std::min(1.0f, std::pow(excess, params_.gyro_nonlinear_power));
   if (previous_weight_) {
     const float keep = params_.gyro_nonlinear_slerp_damping_ratio;
     weight = (1 - keep) * weight + keep * *previous_weight_;
