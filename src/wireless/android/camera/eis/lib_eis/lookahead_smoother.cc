@@ -161,9 +161,9 @@ Quaternion LookaheadSmoother::Smooth(const SmootherFrame& frame,
                                               outlook.weights.end(), 0.0f) /
                                   static_cast<float>(outlook.weights.size());
 
-  const float panning =
-      TrustPanning(camera->panning_probability,
-                   camera->previous_panning_probability, urgency, params_);
+  const float panning = TrustPanning(camera->panning_probability,
+                                     camera->previous_panning_probability,
+                                     urgency, frame.StepSize(), params_);
 
   Quaternion rotation = SlerpFrom(camera->rotation, targets.wide, urgency);
   rotation =

@@ -42,13 +42,15 @@ Quaternion MeanTurn(const std::vector<Quaternion>& turns, float interval) {
 }
 
 float TrustPanning(float probability, std::optional<float> trusted_before,
-                   float urgency, const MotionFilteringParams& params) {
+                   float urgency, float step_size,
+                   const MotionFilteringParams& params) {
   if (urgency >= params.lookahead_slerp_threshold_for_slow_panning ||
       !trusted_before || probability <= *trusted_before) {
     return probability;
   }
-  const float keep = params.lookahead_panning_prob_iir_coef_for_slow_panning;
-  return (1 - keep) * probability + keep * *trusted_before;
+  const float step =
+      step_size * (1 - params.lookahead_panning_prob_iir_coef_for_slow_panning);
+  return step * probability + (1 - step) * *trusted_before;
 }
 
 float LimitBlur(float most, float limit,

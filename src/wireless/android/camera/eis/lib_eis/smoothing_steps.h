@@ -27,9 +27,10 @@ Quaternion MeanTurn(const std::vector<Quaternion>& turns, float interval);
 
 // How much the virtual camera should believe that the real one pans. It comes
 // to that slowly while it need not follow: `urgency` tells how soon the output
-// would leave the frame.
+// would leave the frame. The step size is the frame's.
 float TrustPanning(float probability, std::optional<float> trusted_before,
-                   float urgency, const MotionFilteringParams& params);
+                   float urgency, float step_size,
+                   const MotionFilteringParams& params);
 
 // The largest part, up to `most`, that blurs no more than the limit. Larger
 // parts blur more.

@@ -51,14 +51,16 @@ TEST(TrustPanningTest, GrowsSlowlyFarFromTheBorder) {
     const char* name;
     float probability;
     std::optional<float> before;
-    float urgency, trusted;
-  } kCases[] = {{"FirstFrame", 0.8f, std::nullopt, 0, 0.8f},
-                {"PanBegins", 0.8f, 0.4f, 0, 0.5f},
-                {"PanEnds", 0.4f, 0.8f, 0, 0.4f},
-                {"BorderIsNear", 0.8f, 0.4f, 0.1f, 0.8f}};
+    float urgency, step_size, trusted;
+  } kCases[] = {{"FirstFrame", 0.8f, std::nullopt, 0, 1, 0.8f},
+                {"PanBegins", 0.8f, 0.4f, 0, 1, 0.5f},
+                {"PanBeginsInAFastVideo", 0.8f, 0.4f, 0, 0.5f, 0.45f},
+                {"PanEnds", 0.4f, 0.8f, 0, 1, 0.4f},
+                {"BorderIsNear", 0.8f, 0.4f, 0.1f, 1, 0.8f}};
   for (const auto& c : kCases) {
-    EXPECT_NEAR(TrustPanning(c.probability, c.before, c.urgency, params),
-                c.trusted, 1e-6)
+    EXPECT_NEAR(
+        TrustPanning(c.probability, c.before, c.urgency, c.step_size, params),
+        c.trusted, 1e-6)
         << c.name;
   }
 }
