@@ -52,6 +52,8 @@ class GyroNonlinearFilter {
     reinitialize_ = true;
     pause_offset_.reset();
     output_rotation_ = virtual_camera_.last_real_rotation;
+    last_compensation_.SetIdentity();
+    last_grid_.ResetToIdentity();
   }
 
   // 1 stabilises fully, 0 follows the real camera.
