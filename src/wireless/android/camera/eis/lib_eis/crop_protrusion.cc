@@ -80,24 +80,32 @@ float CropProtrusion::FindSafeSlerpFraction(
     const Quaternion& from, const Quaternion& to,
     const HomographyTransform& from_intrinsics,
     const HomographyTransform& to_intrinsics) const {
-  const WorstStrip worst = Worst(MakeProjectionMatrix(from, from_intrinsics));
+  WorstStrip worst = Worst(MakeProjectionMatrix(from, from_intrinsics));
   if (worst.protrusion <= 0) return 0;
   if (ComputeMaxProtrusion(MakeProjectionMatrix(to, to_intrinsics)) > 0) {
     VLOG(2) << "Warp may have black boundaries";
     return kUnsafe;
   }
-  // The strip that is worst at the start stands for all.
-  float unsafe = 0;
-  float safe = 1;
-  while (safe - unsafe > kResolution) {
-    const float middle = (unsafe + safe) * 0.5f;
-    const HomographyTransform projection =
-        MakeProjectionMatrix(Slerp(from, to, middle, from), from_intrinsics);
-    (OfStrip(worst.strip, projection) > 0 ? unsafe : safe) = middle;
+  const auto projection = [&](float fraction) {
+    return MakeProjectionMatrix(Slerp(from, to, fraction, from),
+                                from_intrinsics);
+  };
+  // One strip stands for all, until another one is worst.
+  float safe = 0;
+  while (worst.protrusion > 0) {
+    float unsafe = safe;
+    safe = 1;
+    while (safe - unsafe > kResolution) {
+      const float middle = (unsafe + safe) * 0.5f;
+      (OfStrip(worst.strip, projection(middle)) > 0 ? unsafe : safe) = middle;
+    }
+    if (safe > 1 - kResolution) {
+      VLOG(2) << "Warp may have black boundaries";
+      return kUnsafe;
+    }
+    worst = Worst(projection(safe));
   }
-  if (safe <= 1 - kResolution) return safe;
-  VLOG(2) << "Warp may have black boundaries";
-  return kUnsafe;
+  return safe;
 }
 
 }  // namespace eis

@@ -65,6 +65,29 @@ TEST_F(CropProtrusionTest, FindsTheLeastWayBackToTheRealOrientation) {
             1e-3f);
 }
 
+TEST_F(CropProtrusionTest, KeepsAllStripsInside) {
+  // The phone swings, so each row has another place.
+  std::vector<HomographyTransform> rows;
+  for (int row = 0; row < 12; ++row) {
+    rows.push_back(
+        MakeProjectionMatrix(Yaw(0.01f * (row - 5.5f)), intrinsics_));
+  }
+  const CropProtrusion protrusion(
+      {1000, 800},
+      {Rectangle(kWidth, kHeight, 0), Rectangle(kWidth, kHeight, 0.1f),
+       Rectangle(kWidth, kHeight, 0)},
+      rows);
+  Quaternion tilt;
+  AxisAngleToQuaternion({0, 0, 1}, -0.3f, &tilt);
+  const Quaternion from = QuaternionMultiply(tilt, Yaw(0.2f));
+  const float fraction = protrusion.FindSafeSlerpFraction(
+      from, Quaternion(), intrinsics_, intrinsics_);
+  EXPECT_LT(fraction, 1);
+  EXPECT_LE(protrusion.ComputeMaxProtrusion(MakeProjectionMatrix(
+                Slerp(from, Quaternion(), fraction), intrinsics_)),
+            0);
+}
+
 }  // namespace
 }  // namespace eis
 }  // namespace wireless_android_camera
