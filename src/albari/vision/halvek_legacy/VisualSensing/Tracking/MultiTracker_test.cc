@@ -104,6 +104,25 @@ TEST_F(MultiTrackerTest, LooksOnlyWhereNoFaceIsFollowed) {
   EXPECT_FALSE(script.exclusions[0].contains(ets_Int2DVec(250, 57)));
 }
 
+TEST_F(MultiTrackerTest, KeepsFacesThatTheDetectorMisses) {
+  tracker.blindRegion = ebs_ObjectRef();
+  tracker.detectionInterval = {-1, -1};
+  EXPECT_THAT(process({50, 150}), ElementsAre(0, 1));
+  for (int32 frame = 0; frame < 8; ++frame) {
+    EXPECT_THAT(process({50}), ElementsAre(0, 1)) << frame;
+  }
+}
+
+// Even if the flow goes on with what is behind them.
+TEST_F(MultiTrackerTest, LooksAgainAtFacesThatTheDetectorMisses) {
+  tracker.blindRegion = ebs_ObjectRef();
+  tracker.detectionInterval = {-1, -1};
+  for (int32 frame = 0; frame < 4; ++frame) process({50, 150});
+  script.revisorConfidence = -1;
+  EXPECT_THAT(process({50}), ElementsAre(0, 1));
+  EXPECT_THAT(process({50}), ElementsAre(0));
+}
+
 // One person stays, others come and go, beside her and elsewhere. The detector
 // need not look where she is.
 TEST_F(MultiTrackerTest, ForgetsFacesThatHaveGone) {

@@ -57,6 +57,9 @@ class vtr_StdTrack : public ebs_TmplRecord<vtr_StdTrack, vtr_Track> {
   void inject(const eim_Image& imageA, const egp_SpatialGraph& graphA,
               float confidenceA, double timeA) override;
   void confirm() override { ++stateE.confirmations; }
+  void doubt() override {
+    stateE.revisionTime = std::numeric_limits<float>::lowest();
+  }
 
   void setSharedData(ebs_Object* dataA) override;
   void releaseSharedData(ebs_Object* dataA) override;

@@ -46,6 +46,8 @@ class vtr_Track : public ebs_TmplInterface<vtr_Track> {
                       float confidenceA, double timeA) = 0;
   // Somebody else has seen the face where it is.
   virtual void confirm() {}
+  // The detector has missed it: looks again with the next image.
+  virtual void doubt() {}
 
   // See vde_Detector.
   virtual void setSharedData(ebs_Object*) {}

@@ -102,7 +102,6 @@ void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,
     hasFace[index] = true;
   }
   const auto isHidden = [&](const vtr_Track& trackA) {
-    if (!trackA.isLost()) return !blindBoxesA.empty();
     // Below 0, something was there that is no face.
     if (trackA.confidence() < 0 || timeA - trackA.timestamp() > graceA) {
       return false;
@@ -114,7 +113,10 @@ void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,
   };
   std::vector<TrackPtr> kept;
   for (size_t i = 0; i < tracks().size(); ++i) {
-    if (hasFace[i] || isHidden(*tracks()[i])) kept.push_back(tracks()[i]);
+    if (!hasFace[i] && blindBoxesA.empty()) tracks()[i]->doubt();
+    if (hasFace[i] || !tracks()[i]->isLost() || isHidden(*tracks()[i])) {
+      kept.push_back(tracks()[i]);
+    }
   }
   tracks() = kept;
   for (const Face& face : facesA) {

@@ -59,9 +59,9 @@ class vtr_TracksBase : public vtr_TrackerBase {
   // that are followed. None if it looks everywhere.
   std::vector<ets_IntRect> excludeTracks(vde_Detector& detectorA) const;
   // Tells tracks about the faces that belong to them, and begins new ones for
-  // the others. Tracks without a face end, unless they are followed themselves
-  // in a blind box. A face that was lost behind another one gets some time to
-  // come back.
+  // the others. Tracks without a face end if they are lost, too, and else look
+  // again with the next image: detectors miss a face now and then. One that was
+  // lost behind another one gets some time to come back.
   void updateTracks(const std::vector<Face>& facesA, const eim_Image& imageA,
                     vde_Detector& detectorA, double timeA,
                     const std::vector<ets_IntRect>& blindBoxesA, double graceA);
