@@ -50,7 +50,8 @@ int32 vtr_FastTracker::process(const eim_Image& imageA, double timeStampA,
   for (const TrackPtr& followed : tracks()) {
     const bool wasLost = followed->isLost();
     if (!wasLost) {
-      prepareRevision(*found);
+      // Searches leave their own sensitivity behind.
+      prepareDetector(*found, 0);
       followed->process(imageA, time);
     }
     isLostNow.push_back(!wasLost && followed->isLost());

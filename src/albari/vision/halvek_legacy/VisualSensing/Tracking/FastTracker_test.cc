@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/FastTracker.h"
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/SegmLCByteImage.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Tracking/ScanRevisor.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
 
@@ -167,6 +168,19 @@ TEST_F(FastTrackerTest, ChoosesSizesForEachSearch) {
     EXPECT_FLOAT_EQ(script.minScale, c.minScale);
     EXPECT_FLOAT_EQ(script.sensitivity, c.sensitivity);
   }
+}
+
+// Else what is like a face keeps one alive that has gone.
+TEST_F(FastTrackerTest, IsNoMoreSensitiveToFacesThatItFollows) {
+  vtr_StdTrack track = scriptedTrack(script);
+  track.revisor.set(vtr_ScanRevisor());
+  track.revisionInterval = {0, 0};
+  tracker.track.set(track);
+  setFaces({100});
+  process(1);
+  EXPECT_FLOAT_EQ(script.sensitivity, 0.1f);  // While there were no faces.
+  process(2);
+  EXPECT_EQ(script.sensitivity, 0);
 }
 
 TEST_F(FastTrackerTest, KeepsToItsNumberOfTracks) {
