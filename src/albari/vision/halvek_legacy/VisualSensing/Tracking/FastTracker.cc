@@ -187,7 +187,9 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
       facesA.begin(), facesA.end(),
       [](const Face& face) { return face.confidence > 0; });
   std::vector<Face> sure(facesA.begin(), firstUnsure);
+  std::vector<Face> unsure(firstUnsure, facesA.end());
   match(sure, [&](int32) { return matchGraphSimThr; });
+  match(unsure, [&](int32) { return matchGraphSimThr; });
   std::vector<bool> isMatched(tracks().size());
   for (const Face& face : sure) {
     if (face.track < 0) continue;
@@ -204,9 +206,11 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
     addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
                        id);
   }
-  for (auto face = firstUnsure; face != facesA.end(); ++face) {
+  for (const Face& face : unsure) {
+    const auto index = static_cast<size_t>(face.track);
+    if (face.track >= 0 && !tracks()[index]->isLost()) continue;
     int32 id;
-    addTrack(&id).initDormant(&detectorA, imageA, face->graph, face->confidence,
+    addTrack(&id).initDormant(&detectorA, imageA, face.graph, face.confidence,
                               timeA, id);
   }
 }
@@ -216,13 +220,7 @@ void vtr_FastTracker::mergeTracks() {
                    [](const TrackPtr& aA, const TrackPtr& bA) {
                      return aA->confidence() > bA->confidence();
                    });
-  // Dormant ones live on from when the face was seen last.
-  removeDuplicates([](vtr_Track& keptA, const vtr_Track& otherA) {
-    if (keptA.isLost()) {
-      keptA.setTimestamp(std::max(keptA.timestamp(), otherA.timestamp()));
-    }
-    return true;
-  });
+  removeDuplicates();
   if (maxTracks > 0 && tracks().size() > static_cast<size_t>(maxTracks)) {
     tracks().resize(static_cast<size_t>(maxTracks));
   }

@@ -89,6 +89,36 @@ TEST_F(FastTrackerTest, GivesFacesWithoutEyesTheirIdsBack) {
   EXPECT_TRUE(script.region.isEmpty());  // It looked everywhere.
 }
 
+// Somebody walks past another one, whom nobody sees for a while.
+TEST_F(FastTrackerTest, GivesFacesTheirIdsBackThatWereHidden) {
+  script.hasVision = true;
+  script.depth = 0;
+  script.revisorConfidence = -1;
+  tracker.maxDormantLifetime = 20;
+  for (int32 frame = 0; frame < 70; ++frame) {
+    const auto x = static_cast<float>(100 + 3 * frame);
+    const bool isHidden = frame >= 15 && frame < 25;
+    setFaces(isHidden ? std::vector{x} : std::vector{x, 160.0f});
+    EXPECT_THAT(process(frame),
+                testing::UnorderedElementsAreArray(
+                    isHidden ? std::vector{1} : std::vector{0, 1}))
+        << frame;
+  }
+}
+
+// What a detector is unsure of may be a face that is followed.
+TEST_F(FastTrackerTest, TakesUnsureFacesForThoseThatItFollows) {
+  setFaces({100});
+  EXPECT_THAT(process(1), ElementsAre(0));
+  tracker.intervalFull = {0, 0};
+  script.confidences = {-0.1f};
+  EXPECT_THAT(process(2), ElementsAre(0));
+  tracker.intervalFull = {-1, -1};
+  script.takeEvents();
+  EXPECT_THAT(process(3), ElementsAre(0));
+  EXPECT_EQ(script.takeEvents(), "flow");  // Nobody is lost.
+}
+
 TEST_F(FastTrackerTest, KnowsNeighboursThatWereLostTogether) {
   setFaces({100, 140});
   EXPECT_THAT(process(1), ElementsAre(0, 1));

@@ -18,14 +18,6 @@ void vtr_MultiTracker::reset() {
   stateE.detectionTime = State().detectionTime;
 }
 
-// Somebody who is lost may be behind the one who is seen there.
-void vtr_MultiTracker::removeDuplicates() {
-  vtr_TracksBase::removeDuplicates(
-      [](const vtr_Track& keptA, const vtr_Track& otherA) {
-        return keptA.isLost() == otherA.isLost();
-      });
-}
-
 int32 vtr_MultiTracker::process(const eim_Image& imageA, double timeStampA,
                                 vde_TrackInfoArr& infoArrA,
                                 const vde_BoxParam& boxParamA) {

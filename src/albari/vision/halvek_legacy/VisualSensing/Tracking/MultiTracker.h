@@ -89,8 +89,6 @@ class vtr_MultiTracker
   void follow(const eim_Image& imageA, vde_Detector& detectorA, double timeA,
               const vde_BoxParam& boxParamA, vde_DetInfoArr& infoArrA);
 
-  void removeDuplicates();
-
   // These are for the face tracker.
   void findFollowed();
   bool isNew(HwFace& faceA, double usualCountA) const;

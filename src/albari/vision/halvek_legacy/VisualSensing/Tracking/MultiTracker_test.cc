@@ -163,6 +163,29 @@ TEST_F(MultiTrackerTest, GivesBackIdsAfterShortGaps) {
   }
 }
 
+// Who looks around somebody who is hidden sees the one in front of him.
+TEST_F(MultiTrackerTest, KnowsWhoPassesWhom) {
+  script.hasVision = true;
+  script.revisorConfidence = 0;
+  tracker.detectionInterval = {1, 1};
+  tracker.track.object<vtr_StdTrack>().revisionInterval = {0.5f, 0.5f};
+  for (const auto& [reach, speed] : {std::pair(25.0f, 3.0f), {8.0f, 1.0f}}) {
+    SCOPED_TRACE(speed);
+    script.reach = reach;
+    tracker.reset();
+    float x = 60;
+    for (; x < 260; x += speed) {
+      const bool isHidden = std::abs(x - 160) < 15;
+      process(isHidden ? std::vector{x} : std::vector{160.0f, x});
+    }
+    ASSERT_EQ(infos.size(), 2);
+    for (const vde_TrackInfo& info : infos) {
+      const bool isWalker = info.graph.center().x > 200;
+      EXPECT_EQ(info.id == 1, isWalker) << info.id;
+    }
+  }
+}
+
 // Hosts ask a module for faces until one does not count.
 class CrowdTest : public MultiTrackerTest {
  protected:

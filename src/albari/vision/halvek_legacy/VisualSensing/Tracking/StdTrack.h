@@ -42,6 +42,7 @@ class vtr_StdTrack : public ebs_TmplRecord<vtr_StdTrack, vtr_Track> {
   vde_TrackInfo trackInfo() const override;
   double timestamp() const override { return stateE.startTime; }
   void setTimestamp(double timeA) override { stateE.startTime = timeA; }
+  int32 age() const override { return stateE.age; }
 
   void setQuality(float qualityA) override { quality = qualityA; }
   void setSmoothness(float smoothnessA) override;
@@ -85,6 +86,7 @@ class vtr_StdTrack : public ebs_TmplRecord<vtr_StdTrack, vtr_Track> {
     float confidence = 0;
     bool isFlowing = false;  // Whether the flow has begun.
     int32 id = 0;
+    int32 age = 0;
     double revisionTime = -1;
 
     // Only for the face tracker.

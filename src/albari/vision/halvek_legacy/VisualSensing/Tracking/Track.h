@@ -23,6 +23,8 @@ class vtr_Track : public ebs_TmplInterface<vtr_Track> {
   // Since when it has been what it is: found, or lost.
   virtual double timestamp() const = 0;
   virtual void setTimestamp(double timeA) = 0;
+  // For how many images it has followed the face without finding it elsewhere.
+  virtual int32 age() const = 0;
 
   // From 0 to 1.
   virtual void setQuality(float qualityA) = 0;

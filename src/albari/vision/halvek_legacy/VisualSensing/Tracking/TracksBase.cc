@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/TracksBase.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/GraphSim.h"
@@ -149,13 +150,19 @@ bool vtr_TracksBase::isSameFace(const vtr_Track& track1A,
          vtr_plainSim(track1A.graph(), track2A.graph()) > identityGraphSimThr;
 }
 
-void vtr_TracksBase::removeDuplicates(const Merge& mergeA) {
+void vtr_TracksBase::removeDuplicates() {
   for (size_t i = 0; i < tracks().size(); ++i) {
     for (size_t j = tracks().size() - 1; j > i; --j) {
-      if (isSameFace(*tracks()[i], *tracks()[j]) &&
-          mergeA(*tracks()[i], *tracks()[j])) {
-        tracks().erase(tracks().begin() + static_cast<int32>(j));
+      TrackPtr& kept = tracks()[i];
+      TrackPtr& other = tracks()[j];
+      if (kept->isLost() != other->isLost() || !isSameFace(*kept, *other)) {
+        continue;
       }
+      if (other->age() > kept->age()) std::swap(kept, other);
+      if (kept->isLost()) {  // Since the face was seen last.
+        kept->setTimestamp(std::max(kept->timestamp(), other->timestamp()));
+      }
+      tracks().erase(tracks().begin() + static_cast<int32>(j));
     }
   }
 }

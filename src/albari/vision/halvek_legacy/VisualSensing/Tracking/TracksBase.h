@@ -69,10 +69,10 @@ class vtr_TracksBase : public vtr_TrackerBase {
   vtr_Track& addTrack(int32* idA);
   void removeTracks(const std::function<bool(const TrackPtr&)>& isRemovedA);
   bool isSameFace(const vtr_Track& track1A, const vtr_Track& track2A) const;
-  // Of two tracks of one face the first one stays. It may take something over,
-  // or return false to keep both.
-  using Merge = std::function<bool(vtr_Track& keptA, const vtr_Track& otherA)>;
-  void removeDuplicates(const Merge& mergeA);
+  // Of two tracks of one face, the older one stays: who looks for somebody that
+  // is hidden may find the one in front of him, who has a track. Somebody who
+  // is lost may be behind the one who is seen there, so that both stay.
+  void removeDuplicates();
   void report(vde_TrackInfoArr& infoArrA) const;
 
   std::vector<TrackPtr>& tracks() { return tracksE.list; }

@@ -32,16 +32,20 @@ struct Script {
     events += (events.empty() ? "" : " ") + std::string(eventA);
   }
 
-  // Moves a graph to the face that is there. False if there is none.
-  bool findFace(egp_SpatialGraph& graphA) const {
+  // Moves a graph to the closest face that is there. False if there is none.
+  bool findFace(egp_SpatialGraph& graphA, double reachA = 8) const {
+    const ets_Float3DVec center = graphA.center();
+    bool isFound = false;
     for (const vde_DetInfo& face : faces) {
       const egp_SpatialGraph found =
           faceAt(face.uls.x, face.uls.y, 20 * face.uls.z);
-      if ((found.center() - graphA.center()).norm() > 8) continue;
+      const double distance = (found.center() - center).norm();
+      if (distance > reachA) continue;
+      reachA = distance;
       graphA = found;
-      return true;
+      isFound = true;
     }
-    return false;
+    return isFound;
   }
 
   vde_DetInfoArr faces;  // What the detector finds, each at its corner.
@@ -59,6 +63,7 @@ struct Script {
   float revisorConfidence = 0.8f;
   ets_Float3DVec flowStep;      // How far a flow moves the face,
   ets_Float3DVec revisionStep;  // and a revisor.
+  float reach = 8;              // How far from the last place a revisor looks.
 
   std::string events;
   const eim_Image* image = nullptr;     // In which the detector looked last,
@@ -203,7 +208,9 @@ class ScriptedRevisor : public ScriptedPart<ScriptedRevisor, vtr_Revisor> {
     script.add("revise");
     if (script.hasVision) {
       outGraphA = inGraphA;
-      return script.findFace(outGraphA) ? 0.8f : script.revisorConfidence;
+      return script.findFace(outGraphA, script.reach)
+                 ? 0.8f
+                 : script.revisorConfidence;
     }
     if (script.revisorConfidence > 0) {
       outGraphA = inGraphA;
