@@ -190,6 +190,12 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
   std::vector<Face> unsure(firstUnsure, facesA.end());
   match(sure, [&](int32) { return matchGraphSimThr; });
   match(unsure, [&](int32) { return matchGraphSimThr; });
+  const auto isFollowed = [&](const Face& face) {
+    return face.track >= 0 &&
+           !tracks()[static_cast<size_t>(face.track)]->isLost();
+  };
+  unsure.erase(std::remove_if(unsure.begin(), unsure.end(), isFollowed),
+               unsure.end());
   std::vector<bool> isMatched(tracks().size());
   for (const Face& face : sure) {
     if (face.track < 0) continue;
@@ -201,14 +207,12 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
     if (isLostNowA[i] && !isMatched[i]) tracks()[i]->setTimestamp(timeA);
   }
   for (const Face& face : sure) {
-    if (face.track >= 0) continue;
+    if (face.track >= 0 || !makeRoom(face.graph)) continue;
     int32 id;
     addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
                        id);
   }
   for (const Face& face : unsure) {
-    const auto index = static_cast<size_t>(face.track);
-    if (face.track >= 0 && !tracks()[index]->isLost()) continue;
     int32 id;
     addTrack(&id).initDormant(&detectorA, imageA, face.graph, face.confidence,
                               timeA, id);

@@ -222,6 +222,24 @@ TEST_F(FastTrackerTest, KeepsToItsNumberOfTracks) {
   EXPECT_EQ(infos[1].conf, 0.9f);
 }
 
+// Of a group that is too large, whomever the detector likes best just now.
+TEST_F(FastTrackerTest, StaysWithTheFacesThatItFollows) {
+  tracker.setMaxObjects(2);
+  tracker.intervalFull = {0, 0};
+  for (const int32 firstId : {10, 0}) {  // Without eyes, and with them.
+    tracker.reset();
+    script.firstId = firstId;
+    for (int32 frame = 0; frame < 9; ++frame) {
+      setFaces({50, 150, 250});
+      script.faces[frame % 3].act = 0.95f;
+      EXPECT_THAT(process(frame), testing::UnorderedElementsAre(0, 1)) << frame;
+    }
+  }
+  // Somebody comes closer.
+  script.faces[0] = vde_DetInfo({150, 180, 2}, 0.95f);
+  EXPECT_THAT(process(9), testing::UnorderedElementsAre(testing::Le(1), 2));
+}
+
 TEST_F(FastTrackerTest, IsStoredWithAllSettings) {
   vtr_FastTracker plain;
   plain.track.set(vtr_StdTrack());

@@ -85,6 +85,7 @@ class vtr_MultiTracker
   };
 
   // Each build has its own.
+  int32 maxCount() const override;
   double frameTime() const;
   void follow(const eim_Image& imageA, vde_Detector& detectorA, double timeA,
               const vde_BoxParam& boxParamA, vde_DetInfoArr& infoArrA);

@@ -6,6 +6,7 @@ bool vtr_MultiTracker::setConfThresh(float) { return false; }
 bool vtr_MultiTracker::setEnsembleSsdDetector(bool) { return false; }
 bool vtr_MultiTracker::setHwResult(const void*) { return false; }
 
+int32 vtr_MultiTracker::maxCount() const { return 0; }
 double vtr_MultiTracker::frameTime() const { return 1.0 / frameRate; }
 
 void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,

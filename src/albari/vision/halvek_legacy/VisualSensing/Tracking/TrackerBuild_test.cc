@@ -1,5 +1,7 @@
 // What only the face tracker's build does.
 
+#include <set>
+
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
@@ -198,6 +200,31 @@ TEST_F(TrackerBuildTest, ForgetsAFaceThatHasLeftACrowd) {
     process();
   }
   EXPECT_EQ(infos.size(), 5);
+}
+
+// Twelve are about as large, and it reports ten.
+TEST_F(TrackerBuildTest, StaysWithTheSameFacesOfACrowd) {
+  vde_BoxParam box;
+  box.scale = 4;
+  tracker.blindRegion.set(box);
+  tracker.matchGraphSimThr = 0.5f;
+  script.hasVision = true;
+  std::vector<float> places;
+  for (int32 i = 0; i < 12; ++i) {
+    places.push_back(static_cast<float>(30 + 100 * i));
+  }
+  std::set<int32> ids;
+  for (int32 frame = 0; frame < 40; ++frame) {
+    script.faces.size(0, false);
+    for (int32 i = 0; i < 12; ++i) {
+      const auto size = static_cast<float>(100 + (5 * i + 7 * frame) % 12);
+      script.faces.append(vde_DetInfo({places[i], 50, size / 100}, 0.9f));
+    }
+    setHwFaces(places);
+    EXPECT_EQ(process(), 10);
+    for (const vde_TrackInfo& info : infos) ids.insert(info.id);
+  }
+  EXPECT_EQ(ids.size(), 10u);
 }
 
 // Where it jumps, the first try fails.

@@ -124,6 +124,7 @@ bool vtr_MultiTracker::setHwResult(const void* resultA) {
   return true;
 }
 
+int32 vtr_MultiTracker::maxCount() const { return kMaxReported; }
 double vtr_MultiTracker::frameTime() const { return 1.0 / 15; }
 
 void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
@@ -180,19 +181,6 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
   removeTracks([&](const TrackPtr& trackA) {
     return trackA->isLost() && frame - trackA->timestamp() > kDetectionFrames;
   });
-
-  removeDuplicates();
-  std::vector<int64> areas;
-  const auto areaOfTrack = [](const TrackPtr& trackA) {
-    const ets_FloatRect box = trackA->graph().boundingBox();
-    return ebs_toInt64(double{box.width()} * box.height());
-  };
-  for (const TrackPtr& followed : tracks()) {
-    areas.push_back(areaOfTrack(followed));
-  }
-  const int64 least = areaOfLargest(areas, kMaxReported);
-  removeTracks(
-      [&](const TrackPtr& trackA) { return areaOfTrack(trackA) < least; });
 }
 
 void vtr_MultiTracker::findFollowed() {

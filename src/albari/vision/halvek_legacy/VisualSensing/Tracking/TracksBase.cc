@@ -121,11 +121,31 @@ void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,
   }
   tracks() = kept;
   for (const Face& face : facesA) {
-    if (face.track >= 0) continue;
+    if (face.track >= 0 || !makeRoom(face.graph)) continue;
     int32 id;
     addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
                        id);
   }
+}
+
+bool vtr_TracksBase::makeRoom(const egp_SpatialGraph& graphA) {
+  const auto count = static_cast<size_t>(std::max(maxCount(), 0));
+  if (count == 0 || tracks().size() < count) return true;
+  const auto areaOf = [](const egp_SpatialGraph& faceA) {
+    const ets_FloatRect box = faceA.boundingBox();
+    return box.width() * box.height();
+  };
+  const auto areaOfTrack = [&](const TrackPtr& trackA) {
+    return trackA->isLost() ? 0 : areaOf(trackA->graph());
+  };
+  const auto smallest =
+      std::min_element(tracks().begin(), tracks().end(),
+                       [&](const TrackPtr& aA, const TrackPtr& bA) {
+                         return areaOfTrack(aA) < areaOfTrack(bA);
+                       });
+  if (!(areaOf(graphA) > 1.5f * areaOfTrack(*smallest))) return false;
+  tracks().erase(smallest);
+  return true;
 }
 
 vtr_Track& vtr_TracksBase::addTrack(int32* idA) {
