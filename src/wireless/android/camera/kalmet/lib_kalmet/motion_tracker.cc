@@ -17,6 +17,11 @@ int FramesIn(float seconds) {
   return static_cast<int>(seconds * kFramesPerSecond);
 }
 
+int CameraFrames(const KalmetOptimizationOptions& options) {
+  return FramesIn(std::max(options.camera_motion_window_s(),
+                           options.stabilization_ratio_window_s()));
+}
+
 int64_t Nanoseconds(double seconds) {
   return static_cast<int64_t>(seconds * 1e9);
 }
@@ -34,11 +39,17 @@ float Largest(const Vector3_32f& v) { return std::max({v.x(), v.y(), v.z()}); }
 MotionTracker::MotionTracker(const KalmetOptimizationOptions& options)
     : options_(options),
       face_(FramesIn(options.face_motion_window_s())),
-      real_camera_(FramesIn(std::max(options.camera_motion_window_s(),
-                                     options.stabilization_ratio_window_s()))),
-      virtual_camera_(
-          FramesIn(std::max(options.camera_motion_window_s(),
-                            options.stabilization_ratio_window_s()))) {}
+      real_camera_{AngleHistory(CameraFrames(options)), {}},
+      virtual_camera_{AngleHistory(CameraFrames(options)), {}} {}
+
+void MotionTracker::Camera::Turn(const eis::Quaternion& new_rotation,
+                                 int64_t timestamp_ns) {
+  const Vector3_32f last =
+      angles.Size() > 0 ? angles.Back().angles : Vector3_32f();
+  const Vector3_32f turn = AnglesOf(
+      eis::QuaternionMultiply(new_rotation, eis::QuaternionInverse(rotation)));
+  if (angles.PushIfNewer({last + turn, timestamp_ns})) rotation = new_rotation;
+}
 
 float MotionTracker::AddFace(const Vector3_32f& face_angles,
                              int64_t timestamp_ns) {
@@ -59,9 +70,9 @@ float MotionTracker::UpdateMotionProbability(
 
   Vector3_32f camera = {1, 1, 1};
   if (use_camera) {
-    real_camera_.PushIfNewer({AnglesOf(real_rotation), timestamp_ns});
+    real_camera_.Turn(real_rotation, timestamp_ns);
     camera = ComputeRotatingProbability(
-        real_camera_,
+        real_camera_.angles,
         timestamp_ns - Nanoseconds(options_.camera_motion_window_s()),
         options_.camera_rotating_threshold(), options_.camera_rotating_slope(),
         camera);
@@ -93,19 +104,21 @@ float MotionTracker::UpdateMotionProbability(
 Vector3_32f MotionTracker::UpdateStabilizationRatio(
     const eis::Quaternion& real_rotation,
     const eis::Quaternion& virtual_rotation, int64_t timestamp_ns) {
-  virtual_camera_.PushIfNewer({AnglesOf(virtual_rotation), timestamp_ns});
-  real_camera_.PushIfNewer({AnglesOf(real_rotation), timestamp_ns});
+  virtual_camera_.Turn(virtual_rotation, timestamp_ns);
+  real_camera_.Turn(real_rotation, timestamp_ns);
   // After a frame whose timestamp went back, one of them may still be ahead.
-  if (virtual_camera_.Size() == 0 || real_camera_.Size() == 0 ||
-      virtual_camera_.Back().timestamp != real_camera_.Back().timestamp) {
+  const AngleHistory& real_angles = real_camera_.angles;
+  const AngleHistory& virtual_angles = virtual_camera_.angles;
+  if (virtual_angles.Size() == 0 || real_angles.Size() == 0 ||
+      virtual_angles.Back().timestamp != real_angles.Back().timestamp) {
     return stabilization_ratio_;
   }
   const int64_t window_ns =
       Nanoseconds(options_.stabilization_ratio_window_s());
   const Vector3_32f still = {1e-6f, 1e-6f, 1e-6f};
   stabilization_ratio_ =
-      ComputeMeanAbsoluteMotion(virtual_camera_, window_ns) /
-      (ComputeMeanAbsoluteMotion(real_camera_, window_ns) + still);
+      ComputeMeanAbsoluteMotion(virtual_angles, window_ns) /
+      (ComputeMeanAbsoluteMotion(real_angles, window_ns) + still);
   return stabilization_ratio_;
 }
 

@@ -38,10 +38,19 @@ class MotionTracker {
       const eis::Quaternion& virtual_rotation, int64_t timestamp_ns);
 
  private:
+  // A camera's turns about its own axes, added up. The angles of its rotation
+  // would depend on where it looked first.
+  struct Camera {
+    void Turn(const eis::Quaternion& new_rotation, int64_t timestamp_ns);
+
+    AngleHistory angles;
+    eis::Quaternion rotation;  // Of the newest sample.
+  };
+
   const KalmetOptimizationOptions options_;
   AngleHistory face_;
-  AngleHistory real_camera_;
-  AngleHistory virtual_camera_;
+  Camera real_camera_;
+  Camera virtual_camera_;
   common::Vector3_32f face_rotating_;
   common::Vector3_32f camera_rotating_;
   common::Vector3_32f stabilization_ratio_;

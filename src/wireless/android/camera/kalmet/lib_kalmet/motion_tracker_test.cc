@@ -1,5 +1,7 @@
 #include "wireless/android/camera/kalmet/lib_kalmet/motion_tracker.h"
 
+#include <cmath>
+
 #include "gtest/gtest.h"
 
 namespace wireless_android_camera {
@@ -69,6 +71,34 @@ TEST(MotionTrackerTest, ComparesTheCameras) {
   }
   EXPECT_NEAR(ratio.x(), 0.5f, 1e-3f);
   EXPECT_EQ(ratio.y(), 0);
+}
+
+TEST(MotionTrackerTest, TakesTurnsAlikeWhereverTheCameraLookedFirst) {
+  // Held upright first, on its side, or lying on a table.
+  for (const Vector3_32f& axis : {Vector3_32f{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}) {
+    Quaternion first;
+    eis::AxisAngleToQuaternion(axis, 90 * kRadiansPerDegree, &first);
+    const auto turned = [&first](float x, float y) {
+      Quaternion rotation;
+      eis::AxisAngleToQuaternion({x, y, 0}, std::hypot(x, y), &rotation);
+      return eis::QuaternionMultiply(rotation, first);
+    };
+    MotionTracker tracker{{}};
+    Vector3_32f ratio;
+    float probability = 0;
+    for (int frame = 0; frame < 60; ++frame) {
+      const float shake = frame % 2 * 0.001f;
+      const int64_t time_ns = frame * kFrameNs;
+      probability = tracker.UpdateMotionProbability(
+          nullptr, turned(shake, 2 * shake), time_ns);
+      ratio = tracker.UpdateStabilizationRatio(
+          turned(shake, 2 * shake), turned(0.5f * shake, 0.5f * shake),
+          time_ns);
+    }
+    EXPECT_GT(probability, 0.9f) << axis;
+    EXPECT_NEAR(ratio.y(), 0.25f, 0.01f) << axis;
+    EXPECT_NEAR(ratio.z(), 0.5f, 0.01f) << axis;
+  }
 }
 
 // A frame that took too long has no virtual pose.
