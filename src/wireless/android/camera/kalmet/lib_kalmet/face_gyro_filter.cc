@@ -351,8 +351,10 @@ void FaceGyroFilter::MeasureFace(int64_t timestamp_ns) {
                 std::abs(angles->y()) <= options_.max_face_angle_y();
     const lib_face::FaceInfo& previous = previous_.followed.face;
     for (int i = 0; i < 3 && previous.NumFaces() > 0; ++i) {
-      plausible = plausible && std::abs(previous.poses[0][i] - (*angles)[i]) <=
-                                   options_.max_face_angle_change();
+      const float change =
+          std::remainder((*angles)[i] - previous.poses[0][i], 360.0f);
+      plausible =
+          plausible && std::abs(change) <= options_.max_face_angle_change();
     }
   }
   face_jitter_ = motion_tracker_.AddFace(*angles, timestamp_ns);

@@ -474,7 +474,21 @@ class FaceAwareTest : public KalmetManagerTest {
   static KalmetSettings FaceSettings() {
     KalmetSettings settings = Settings();
     settings.optimization.set_gyro_only(false);
+    settings.optimization.set_face_tracker_method(1);
     return settings;
+  }
+
+  // By half a turn and a little more, in radians.
+  static void TurnOver(float tilt, FaceInfo* face) {
+    const Vector2_32f size = {kWidth, kHeight};
+    for (Vector3_32f& landmark : face->landmarks[0]) {
+      const Vector2_32f p =
+          (Vector2_32f{landmark.x(), landmark.y()} - Vector2_32f{0.5f, 0.5f}) *
+          size;
+      const Vector2_32f turned =
+          Vector2_32f{-p.x() + tilt * p.y(), -p.y() - tilt * p.x()} / size;
+      landmark = {0.5f + turned.x(), 0.5f + turned.y(), 1};
+    }
   }
 
   // How far a face moves in the output, in frame widths, that always is in the
@@ -494,6 +508,7 @@ class FaceAwareTest : public KalmetManagerTest {
       FaceInfo face = Face({0.5f, 0.5f});
       if (i % 10 == 0)
         std::fill_n(&face.landmarks[0][0], num_missing, Vector3_32f());
+      if (upside_down_) TurnOver(i % 2 == 0 ? 0.01f : -0.01f, &face);
       const KalmetResult result = Process(frame, kBoth, kNoFaces, face);
       EXPECT_EQ(result.faces.NumFaces(), gyro_only_ ? 0 : 1);
       const double place =
@@ -506,12 +521,20 @@ class FaceAwareTest : public KalmetManagerTest {
 
   int frame_ = 0;
   bool gyro_only_ = false;
+  bool upside_down_ = false;
 };
 
 TEST_F(FaceAwareTest, KeepsTheFaceInItsPlace) {
   const double travel = MeasureTravelOfFace();
   manager_.SetGyroOnly(gyro_only_ = true);
   EXPECT_LT(travel, 0.4 * MeasureTravelOfFace());
+}
+
+// Its angle is now 179 degrees, now -179.
+TEST_F(FaceAwareTest, KeepsAFaceInItsPlaceThatIsUpsideDown) {
+  const double travel = MeasureTravelOfFace();
+  upside_down_ = true;
+  EXPECT_LT(MeasureTravelOfFace(), 1.1 * travel);
 }
 
 TEST_F(FaceAwareTest, DoesNotJumpWhereLandmarksAreMissing) {
