@@ -191,11 +191,15 @@ bool FaceGyroFilter::FilterGyro(const eis::FrameMetadata& frame,
   }
   const int64_t interval_ns =
       last_frame_ns_ > 0 ? frame.gyro_timestamp_ns - last_frame_ns_ : 0;
-  if (virtual_camera_.pose() && eis::IsPause(interval_ns, last_interval_ns_)) {
+  const bool is_pause =
+      virtual_camera_.pose() && eis::IsPause(interval_ns, last_interval_ns_);
+  if (is_pause) {
+    virtual_camera_.Rest();
     previous_result_used_ = true;
   }
   interval_ratio_ = IntervalRatio(last_interval_ns_, interval_ns);
-  last_interval_ns_ = interval_ns;
+  // A virtual camera that is carried along keeps the speed that it had before.
+  if (is_pause || !previous_result_used_) last_interval_ns_ = interval_ns;
   last_frame_ns_ = frame.gyro_timestamp_ns;
   return true;
 }
@@ -297,7 +301,11 @@ void FaceGyroFilter::FilterFaceGyro(const eis::FrameMetadata& frame) {
   current_.virtual_projection =
       MakeVirtualProjection(pose, current_.virtual_intrinsics);
   debug_info_.virtual_offset = pose.offset / frame_size_.Cast<float>();
-  virtual_camera_.MoveTo(pose, current_.real_rotation);
+  if (previous_result_used_) {
+    virtual_camera_.JumpTo(pose, current_.real_rotation);
+  } else {
+    virtual_camera_.MoveTo(pose, current_.real_rotation);
+  }
   if (!inside) {
     LOG(WARNING) << "Cannot fully eliminate undefined regions of frame ID ("
                  << frame.frame_index
@@ -389,8 +397,6 @@ VirtualPose FaceGyroFilter::ChoosePose(
   const KalmetOptimizationOptions weights = cost_weights_.Adapt(motion);
   VirtualPose pose = virtual_camera_.CarryAlong(current_.real_rotation);
   if (previous_result_used_) {
-    // How the virtual camera moved last is not known.
-    virtual_camera_.RestAt(pose, current_.real_rotation);
     head_center = ProjectLandmarkCenter(landmarks, pose, cameras);
     head_center_.MoveTo(head_center);
   } else {

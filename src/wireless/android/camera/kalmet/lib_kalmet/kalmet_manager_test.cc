@@ -237,6 +237,20 @@ TEST_F(KalmetManagerTest, PansEvenlyWhenAFrameComesTwice) {
   }
 }
 
+TEST_F(KalmetManagerTest, PansEvenlyWhenGyroSamplesComeLate) {
+  constexpr int kLate = 30;
+  float last = 0;
+  for (int i = 0; i < 40; ++i) {
+    const eis::FrameMetadata frame = Frame(i);
+    Turn({0, 0.3f, 0}, frame.gyro_timestamp_ns + (i == kLate ? 0 : kReadoutNs));
+    const float x = SourceX(Process(frame), 12);
+    if (i >= kLate) {
+      EXPECT_NEAR(x, last, 50) << i;
+    }
+    last = x;
+  }
+}
+
 TEST_F(KalmetManagerTest, DoesNotJumpAfterAPause) {
   for (int i = 0; i < 10; ++i) {
     Turn({}, Frame(i).gyro_timestamp_ns + kReadoutNs);

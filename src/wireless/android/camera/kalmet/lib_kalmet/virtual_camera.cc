@@ -158,10 +158,9 @@ void VirtualCamera::MoveTo(const VirtualPose& pose,
   real_rotation_ = real_rotation;
 }
 
-void VirtualCamera::RestAt(const VirtualPose& pose,
+void VirtualCamera::JumpTo(const VirtualPose& pose,
                            const Quaternion& real_rotation) {
   pose_ = pose_before_ = pose;
-  rotation_change_ = Quaternion();
   real_rotation_ = real_rotation;
 }
 

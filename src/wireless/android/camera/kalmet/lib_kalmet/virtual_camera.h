@@ -46,14 +46,17 @@ class VirtualCamera {
 
   void MoveTo(const VirtualPose& pose, const eis::Quaternion& real_rotation);
 
-  // Forgets how the camera moved before.
-  void RestAt(const VirtualPose& pose, const eis::Quaternion& real_rotation);
+  // Goes on from another pose, and turns as fast as before.
+  void JumpTo(const VirtualPose& pose, const eis::Quaternion& real_rotation);
+
+  // Forgets how fast it turned.
+  void Rest() { rotation_change_ = eis::Quaternion(); }
 
  private:
   std::optional<VirtualPose> pose_;
   eis::Quaternion real_rotation_;  // In the same frame.
   std::optional<VirtualPose> pose_before_;
-  eis::Quaternion rotation_change_;  // From one to the other.
+  eis::Quaternion rotation_change_;  // In the last move.
 };
 
 }  // namespace kalmet

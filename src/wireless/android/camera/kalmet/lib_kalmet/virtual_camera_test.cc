@@ -100,7 +100,7 @@ TEST_F(VirtualCameraTest, IsCarriedAlongByTheRealCamera) {
   EXPECT_NEAR(AngleOf(pose.rotation), 0.15f, 1e-5f);
   EXPECT_EQ(pose.offset.x(), 3);
   // Each turn counts once.
-  camera_.RestAt(pose, Turn(0.25f));
+  camera_.JumpTo(pose, Turn(0.25f));
   EXPECT_NEAR(AngleOf(camera_.CarryAlong(Turn(0.3f)).rotation), 0.2f, 1e-5f);
 }
 
