@@ -41,13 +41,15 @@ eis::MotionFilteringParams ForPanning(eis::MotionFilteringParams params) {
   return params;
 }
 
-// Camera clocks are not absurd for long: such intervals count as even ones.
+// Below 0 where two frames are swapped. Camera clocks are not absurd for long:
+// such intervals count as even ones.
 double IntervalRatio(int64_t last_ns, int64_t now_ns) {
   constexpr double kMaxRatio = 10;
-  if (last_ns <= 0 || now_ns <= 0) return 1;
+  if (last_ns == 0 || now_ns == 0) return 1;
   const double ratio =
       static_cast<double>(now_ns) / static_cast<double>(last_ns);
-  return ratio > kMaxRatio || ratio < 1 / kMaxRatio ? 1 : ratio;
+  const double size = std::abs(ratio);
+  return size > kMaxRatio || size < 1 / kMaxRatio ? 1 : ratio;
 }
 
 std::vector<int32_t> NeededLandmarkIds() {

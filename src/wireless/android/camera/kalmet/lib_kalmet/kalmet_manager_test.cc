@@ -237,6 +237,21 @@ TEST_F(KalmetManagerTest, PansEvenlyWhenAFrameComesTwice) {
   }
 }
 
+TEST_F(KalmetManagerTest, KeepsPanningWhenTwoFramesAreSwapped) {
+  constexpr int kSwapped = 30;
+  float usual = 0;
+  for (int i = 0; i < 40; ++i) {
+    const int frame = i == kSwapped ? i + 1 : i == kSwapped + 1 ? i - 1 : i;
+    Turn({0, 0.3f, 0}, Frame(i + 1).gyro_timestamp_ns + kReadoutNs);
+    const float x = SourceX(Process(Frame(frame)), 12);
+    if (i < kSwapped) {
+      usual = x;
+    } else {
+      EXPECT_NEAR(x, usual, 500) << frame;
+    }
+  }
+}
+
 TEST_F(KalmetManagerTest, PansEvenlyWhenGyroSamplesComeLate) {
   constexpr int kLate = 30;
   float last = 0;
