@@ -252,7 +252,8 @@ Quaternion GyroNonlinearFilter::FadePauseOffset(const SmootherFrame& frame) {
   constexpr float kNone = 1e-5f;
   const Quaternion rotation =
       QuaternionMultiply(virtual_camera_.rotation, *pause_offset_);
-  pause_offset_ = SlerpFrom(*pause_offset_, Quaternion(), kStep);
+  pause_offset_ =
+      SlerpFrom(*pause_offset_, Quaternion(), kStep * frame.StepSize());
   if (AngleBetweenQuaternions(*pause_offset_, Quaternion()) < kNone) {
     pause_offset_.reset();
   }

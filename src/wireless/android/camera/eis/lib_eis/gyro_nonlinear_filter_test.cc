@@ -286,6 +286,23 @@ INSTANTIATE_TEST_SUITE_P(
                     PauseCase{"BeforeLateSamples", false, 1}),
     [](const auto& info) { return std::string(info.param.name); });
 
+TEST(GyroNonlinearFilterTest, FastVideosSlideNoFasterAfterAPause) {
+  constexpr FilmSpeed kSpeed = {120, 7000000};
+  const SyntheticCamera camera(
+      [](double t) { return 45 * std::clamp(t - 1, 0.0, 0.5); }, kSpeed);
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    Stabilized stabilized(camera, device);
+    for (int frame = 0; frame < 182; ++frame) {
+      const FrameMetadata metadata =
+          SyntheticCamera::Metadata(frame < 170 ? frame : frame + 120, kSpeed);
+      stabilized.Feed(metadata.gyro_timestamp_ns + 300000000);
+      stabilized.Process(metadata);
+    }
+    // In a tenth of a second.
+    EXPECT_LT(stabilized.Shift(181), stabilized.Shift(170) / 4) << device;
+  }
+}
+
 TEST(GyroNonlinearFilterTest, ShortPausesLeaveNoSlide) {
   const SyntheticCamera camera(
       [](double t) { return 18 * std::clamp(t - 1, 0.0, 2.0); });
