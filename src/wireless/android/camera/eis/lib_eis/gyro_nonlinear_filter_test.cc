@@ -434,10 +434,11 @@ TEST(GyroNonlinearFilterTest, BlurredFramesMayMove) {
 }
 
 // How far the view of somebody who walks still sways, of 78 pixels.
-double SwayLeftAt(const FilmSpeed& speed, Device device) {
+double SwayLeftAt(const FilmSpeed& speed, Device device, float strength) {
   const SyntheticCamera camera(
       [](double t) { return 1.5 * std::sin(2 * M_PI * 2.3 * t); }, speed);
   Stabilized stabilized(camera, device);
+  stabilized.filter().set_stabilization_strength(strength);
   double left = SyntheticCamera::kWidth, right = 0;
   for (int frame = 0; frame < 5 * speed.frames_per_second; ++frame) {
     const FrameMetadata metadata = SyntheticCamera::Metadata(frame, speed);
@@ -454,11 +455,13 @@ double SwayLeftAt(const FilmSpeed& speed, Device device) {
 
 TEST(GyroNonlinearFilterTest, FasterVideosAreAsSteady) {
   for (const Device device : {kVideoDevice, k4kVideoDevice}) {
-    const double usual = SwayLeftAt({30, 15000000}, device);
-    for (const FilmSpeed& speed :
-         {FilmSpeed{60, 15000000}, {120, 7000000}, {240, 3500000}}) {
-      EXPECT_LT(SwayLeftAt(speed, device), 1.1 * usual)
-          << device << " at " << speed.frames_per_second;
+    for (const float strength : {1.0f, 0.8f}) {  // As recorded, and before.
+      const double usual = SwayLeftAt({30, 15000000}, device, strength);
+      for (const FilmSpeed& speed :
+           {FilmSpeed{60, 15000000}, {120, 7000000}, {240, 3500000}}) {
+        EXPECT_LT(SwayLeftAt(speed, device, strength), 1.1 * usual)
+            << device << " at " << speed.frames_per_second;
+      }
     }
   }
 }

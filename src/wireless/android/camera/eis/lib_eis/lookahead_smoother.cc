@@ -179,7 +179,8 @@ Quaternion LookaheadSmoother::Smooth(const SmootherFrame& frame,
                       std::cos(panning * static_cast<float>(M_PI / 2));
   const float weight =
       DampDecrease(std::min(1.0f, std::max(safe_fraction, ahead)));
-  rotation = SlerpFrom(rotation, targets.narrow, 1 - (1 - weight) * strength);
+  rotation = SlerpFrom(rotation, targets.narrow,
+                       1 - (1 - weight) * std::pow(strength, frame.StepSize()));
 
   camera->panning_probability = panning;
   camera->safe_fraction = border.FindSafeSlerpFraction(rotation, frame.rotation,

@@ -253,7 +253,8 @@ Quaternion PastSmoother::AdjustWeight(const SmootherFrame& frame,
   }
   previous_weight_ = weight;
 
-  const float follow = 1 - (1 - weight) * camera->strength;
+  const float follow =
+      1 - (1 - weight) * std::pow(camera->strength, frame.StepSize());
   const Quaternion rotation =
       follow < 1e-5f ? candidate : SlerpFrom(candidate, frame.rotation, follow);
   camera->rotation_offset = RotationBetween(camera->rotation, rotation);
