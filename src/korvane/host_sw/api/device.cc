@@ -150,12 +150,14 @@ ImxError ImxDevice::CreateVectorRam() {
 ImxError ImxDevice::Release() {
   job_queue_.Stop();
   GetWorkingIssuer();
-  if (auto* const remote_hal = ipu::CommandQueueHal::From(hal_.get())) {
-    // What a failed job has left to do for the next one may fail as well.
-    remote_hal->TakePendingCommands();
-  }
+  auto* const remote_hal = ipu::CommandQueueHal::From(hal_.get());
+  // What a failed job has left to do for the next one may fail as well.
+  if (remote_hal != nullptr) remote_hal->TakePendingCommands();
   hal_->Cleanup();
-  return CompletePendingCommands(hal_.get()) ? IMX_SUCCESS : IMX_FAILURE;
+  const bool has_succeeded = CompletePendingCommands(hal_.get());
+  return has_succeeded || (remote_hal != nullptr && remote_hal->IsForgotten())
+             ? IMX_SUCCESS
+             : IMX_FAILURE;
 }
 
 bool imx_internal::UseDmaForUpload() {

@@ -45,24 +45,28 @@ void RecordWrite(const void* data, DeviceMemory* memory) {
 }  // namespace
 
 ImxDeviceBuffer::ImxDeviceBuffer(std::unique_ptr<DeviceMemory> memory)
-    : size_(memory->size()),
-      share_handle_(memory->share_handle()),
-      memory_(std::move(memory)) {
+    : size_(memory->size()), memory_(std::move(memory)) {
   if (ipu::CommandRecorder* const recorder = GetRecorder(*memory_)) {
-    recorder->RecordBufferAlloc(
-        SizeOf(*memory_), imx_internal::kDeviceMemoryAlignment, share_handle_);
+    recorder->RecordBufferAlloc(SizeOf(*memory_),
+                                imx_internal::kDeviceMemoryAlignment,
+                                memory_->share_handle());
   }
 }
 
 ImxDeviceBuffer::~ImxDeviceBuffer() {
   if (ipu::CommandRecorder* const recorder = GetRecorder(*memory_)) {
-    recorder->RecordBufferFree(share_handle_);
+    recorder->RecordBufferFree(memory_->share_handle());
   }
 }
 
 const char* ImxDeviceBuffer::type_name() const {
   absl::MutexLock lock(&mutex_);
   return memory_->type_name();
+}
+
+int32_t ImxDeviceBuffer::share_handle() const {
+  absl::MutexLock lock(&mutex_);
+  return memory_->share_handle();
 }
 
 uint8_t* ImxDeviceBuffer::Map() {
@@ -95,7 +99,7 @@ ImxError ImxDeviceBuffer::CopyToHost(void* data, Hal* hal) {
     return IMX_FAILURE;
   }
   if (ipu::CommandRecorder* const recorder = GetRecorder(*memory_)) {
-    recorder->RecordBufferRead(share_handle_, 0, SizeOf(*memory_),
+    recorder->RecordBufferRead(memory_->share_handle(), 0, SizeOf(*memory_),
                                data != nullptr ? data : memory_->Map());
   }
   return IMX_SUCCESS;
@@ -147,9 +151,15 @@ ImxError ImxDeviceBuffer::WaitForCopy(Hal* hal, absl::Duration timeout) {
 }
 
 ImxError ImxDeviceBuffer::FinishCopy(Hal* hal, absl::Duration timeout) {
-  if (copy_ == Copy::kNone) return IMX_SUCCESS;
+  if (copy_ == Copy::kNone) {
+    if (!memory_->IsLost()) return IMX_SUCCESS;
+    if (is_on_device_) {
+      LOG(ERROR) << "The other chip has lost what a buffer held";
+      return IMX_FAILURE;
+    }
+  }
   const Copy state = std::exchange(copy_, Copy::kDeferred);
-  if ((state == Copy::kDeferred &&
+  if ((state != Copy::kActive &&
        memory_->StartCopyFromHost(nullptr, hal) != 0) ||
       memory_->WaitForCopyFromHost(timeout) != 0) {
     return IMX_FAILURE;
@@ -166,7 +176,7 @@ void ImxDeviceBuffer::SetIsOnDevice(bool is_on_device) {
 
 bool ImxDeviceBuffer::IsOnDevice() const {
   absl::MutexLock lock(&mutex_);
-  return is_on_device_;
+  return is_on_device_ && !memory_->IsLost();
 }
 
 ImxError ImxDeviceBuffer::Release() {

@@ -31,7 +31,7 @@ class ImxDeviceBuffer {
   size_t size() const { return size_; }
   const char* type_name() const;
   // By which image processors know it, or -1.
-  int32_t share_handle() const { return share_handle_; }
+  int32_t share_handle() const;
 
   // What the host sees. The address never changes. Null if that fails.
   uint8_t* Map();
@@ -70,7 +70,6 @@ class ImxDeviceBuffer {
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
 
   const size_t size_;
-  const int32_t share_handle_;
   std::atomic<bool> is_locked_ = false;
 
   mutable absl::Mutex mutex_;

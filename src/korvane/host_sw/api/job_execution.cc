@@ -142,13 +142,13 @@ ImxError ImxJob::WaitForCopies() {
     }
     ImxDeviceBuffer* const buffer = GetBuffer(transfer);
     if (buffer == nullptr) continue;
+    if (!transfer.node->node->is_input) buffer->MarkOnHost();
     const ImxError error =
         buffer->WaitForCopy(hal_, imx_internal::GetJobTimeout());
     if (error != IMX_SUCCESS) {
       LOG(ERROR) << transfer.node->name << " was not copied to the device";
       return error;
     }
-    if (!transfer.node->node->is_input) buffer->MarkOnHost();
   }
   return IMX_SUCCESS;
 }

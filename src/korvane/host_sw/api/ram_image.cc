@@ -88,7 +88,10 @@ ImxError RamImage::CopyToDevice(imx_hal::HalInterface* hal) {
   if (buffer_->IsOnDevice()) return IMX_SUCCESS;
   const korvane::ScopedProfileRecord record(
       {profiler::KorvaneTimeslice::AP_JOB_WRITE, ""});
-  return buffer_->CopyFromHost(nullptr, hal);
+  const ImxError error = buffer_->CopyFromHost(nullptr, hal);
+  // Another chip that has started anew gives it another one.
+  description_.share_fd = buffer_->share_handle();
+  return error;
 }
 
 std::unique_ptr<VectorRamImage> VectorRamImage::Create(

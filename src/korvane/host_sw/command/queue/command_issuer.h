@@ -69,6 +69,8 @@ class CommandIssuer : private CommandStatusHandlerInterface {
   // Opens the transport again if it has broken down. Commands that were under
   // way have failed.
   bool RestartIfBroken();
+  // See CommandTransportInterface.
+  int32_t chip_run() const { return transport_->chip_run(); }
 
  private:
   using Commands = std::vector<std::shared_ptr<CommandState>>;

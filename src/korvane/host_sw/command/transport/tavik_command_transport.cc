@@ -57,8 +57,10 @@ int TavikCommandTransport::Start() {
   if (error != 0) {
     LOG(ERROR) << "Tavikcomm connection failed to open. Error code: "
                << base::StrError(-error);
+    return error;
   }
-  return error;
+  ++num_starts_;
+  return 0;
 }
 
 int TavikCommandTransport::Send(const CommandMessages& commands,
