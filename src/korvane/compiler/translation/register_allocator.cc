@@ -701,7 +701,8 @@ bool RegisterAllocator::CanRetype(const Operand* operand,
                         // In the halo, a store would find an old address.
                         return IsNeighbourRead(consumer) ||
                                IsBlockBoundary(consumer) ||
-                               IsStpFamily(consumer);
+                               IsStpFamily(consumer) ||
+                               consumer->Opcode() == OPCODE_vstpm;
                       }) &&
          !constraints_.IsConstrained(operand);
 }
