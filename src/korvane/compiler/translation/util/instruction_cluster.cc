@@ -13,6 +13,7 @@
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/operand_with_offset.h"
+#include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
 namespace {
@@ -40,6 +41,15 @@ void EnableOnlyIf(Operand* condition, Instruction* transfer) {
 bool ReadsRegistersByNumber(const Instruction* instruction) {
   return instruction->Opcode() == OPCODE_vlddm ||
          instruction->Opcode() == OPCODE_vldpm;
+}
+
+// In front of a loop, for a round that stores nothing but reads registers like
+// all others.
+Operand* CreateFirstValue(Instruction* loop, const Operand& value) {
+  const RegisterType type = value.RegisterType();
+  return IsInMemory(&value) || value.IsPredicate()
+             ? Emitter(loop, {}).Into(type, OPCODE_def, {})
+             : EmitMove(loop, CreateNumber(0), CreateOperand(type));
 }
 
 }  // namespace
@@ -400,8 +410,7 @@ OperandMap SinkCluster::ReadPreviousValues(Instruction* first,
         last.set_base(end()->Output(kLoopCounter));
         last -= step;
       } else if (is_from_round) {
-        Operand* const before =
-            Emitter(loop(), {}).Into(base->RegisterType(), OPCODE_def, {});
+        Operand* const before = CreateFirstValue(loop(), *base);
         previous.set_base(CreateOperand(base->RegisterType()));
         last.set_base(CreateOperand(base->RegisterType()));
         AddBlockImportExport(loop(), before, previous.base());
