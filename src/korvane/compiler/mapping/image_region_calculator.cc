@@ -1,6 +1,7 @@
 #include "korvane/compiler/mapping/image_region_calculator.h"
 
 #include <algorithm>
+#include <numeric>
 #include <string>
 
 #include "absl/strings/str_split.h"
@@ -21,6 +22,7 @@ namespace korvane::mapping {
 namespace {
 
 using base::ImageRegion;
+using common::hardware::kNocDataBlockHeight;
 using common::hardware::kNocDataBlockWidth;
 using common::hardware::PaddingMethod;
 
@@ -342,11 +344,14 @@ void ImageRegionCalculator::UpdateGatherCoordinates(PipelineBuffer* data) {
   const int64_t height = channel.sheet_height;
   const ImageRegion& region = data->image_region();
   // Each sheet has a place. These go out in whole blocks, so the pixels begin
-  // where the first block does.
+  // where the first block does. Several low sheets share a block of rows.
+  const int64_t sheets_in_block =
+      kNocDataBlockHeight / std::gcd(kNocDataBlockHeight, height);
   const ImageRegion sheets = {
       FloorToBlock(base::FloorOfRatio(region.left, width)),
       base::FloorOfRatio(region.right, width),
-      base::FloorOfRatio(region.top, height),
+      base::RoundDownToCongruent(base::FloorOfRatio(region.top, height),
+                                 sheets_in_block, 0),
       base::FloorOfRatio(region.bottom, height)};
   data->set_image_region(
       {width * sheets.left, region.right, height * sheets.top, region.bottom});
