@@ -299,23 +299,13 @@ void UpdateConnections(PipelineStage* stage, PipelineBuffer* buffer,
 
 // --- Why stages stay apart
 
-// Whether both take the pixels of an image for the same, with a sign or
-// without.
-bool HaveSameTypes(const Program& one, const Program& two) {
-  using common::software::DATA_TYPE_UNKNOWN;
-  return std::all_of(
-      one.buffers().begin(), one.buffers().end(),
-      [&](const ProgramBuffer& buffer) {
-        const auto type = one.symbol_table().GetExternalType(buffer.name);
-        const auto other = two.symbol_table().GetExternalType(buffer.name);
-        return type == other || type == DATA_TYPE_UNKNOWN ||
-               other == DATA_TYPE_UNKNOWN;
-      });
-}
-
-// Programs may give one name to different constants, or to memories.
+// Programs may give one name to different constants, or to memories, and take
+// the pixels of one image for others, with a sign or without. The image may
+// have been split since.
 bool CanShareNames(const Program& one, const Program& two) {
-  if (!HaveSameTypes(one, two)) return false;
+  if (!one.symbol_table().HasSameExternalTypes(two.symbol_table())) {
+    return false;
+  }
   const auto is_memory = [](const ProgramBuffer* buffer) {
     return buffer != nullptr &&
            (buffer->type == IO_LOCAL || buffer->type == IO_GROUP_LOCAL);

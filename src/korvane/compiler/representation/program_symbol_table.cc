@@ -1,5 +1,7 @@
 #include "korvane/compiler/representation/program_symbol_table.h"
 
+#include <algorithm>
+
 #include "base/check.h"
 #include "base/text_stream.h"
 
@@ -121,6 +123,17 @@ DataType ProgramSymbolTable::GetExternalType(std::string_view name) const {
   const auto found = external_types_.find(name);
   return found == external_types_.end() ? common::software::DATA_TYPE_UNKNOWN
                                         : found->second;
+}
+
+bool ProgramSymbolTable::HasSameExternalTypes(
+    const ProgramSymbolTable& other) const {
+  return std::all_of(external_types_.begin(), external_types_.end(),
+                     [&other](const auto& typed) {
+                       const auto found =
+                           other.external_types_.find(typed.first);
+                       return found == other.external_types_.end() ||
+                              found->second == typed.second;
+                     });
 }
 
 void ProgramSymbolTable::SetPartition(std::string_view name,

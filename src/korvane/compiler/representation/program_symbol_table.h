@@ -69,6 +69,8 @@ class ProgramSymbolTable {
   void SetExternalType(std::string_view name, common::software::DataType type);
   // DATA_TYPE_UNKNOWN if nobody has told it.
   common::software::DataType GetExternalType(std::string_view name) const;
+  // Whether each name whose type both tables know has the same one in both.
+  bool HasSameExternalTypes(const ProgramSymbolTable& other) const;
 
   void SetPartition(std::string_view name,
                     base::PartitionParameters parameters);
@@ -81,7 +83,7 @@ class ProgramSymbolTable {
   }
 
   // Adds the external symbols of another program, which must not live in a
-  // buffer, the element types and layouts.
+  // buffer, the element types, which must be the same, and layouts.
   void Merge(const ProgramSymbolTable& other);
 
   // The lines ".set", ".external_type", ".partition" and
