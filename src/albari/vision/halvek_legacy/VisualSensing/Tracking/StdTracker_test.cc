@@ -59,6 +59,16 @@ TEST_F(StdTrackerTest, FollowsOneFaceUntilItIsGone) {
   EXPECT_EQ(infos.size(), 0);
 }
 
+TEST_F(StdTrackerTest, KeepsAFaceThatTheDetectorMisses) {
+  tracker.detectionInterval = {0, 0};
+  script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
+  EXPECT_EQ(process(0), 1);
+  script.faces.size(0, false);
+  EXPECT_EQ(process(1), 1);
+  script.revisorConfidence = -1;  // Looks again, even if the flow goes on.
+  EXPECT_EQ(process(2), 0);
+}
+
 TEST_F(StdTrackerTest, LooksAtEachFrameWithoutOtherParts) {
   tracker.revisor = tracker.flow = ebs_ObjectRef();
   script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
