@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/check.h"
+#include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
@@ -16,6 +17,7 @@
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/common_code_elimination.h"
 #include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/compiler/translation/util/operand_with_offset.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
@@ -89,39 +91,85 @@ bool MayShareComponent(const Instruction& a, const Instruction& b) {
   return !first.IsBelow(second) && !second.IsBelow(first);
 }
 
-// Whether the store of one output may write 0 to the element of another one: it
-// does so to all of its component for which its block has no value.
+// What two blocks compute alike stays in two registers.
+bool HaveSameComponent(const Instruction& a, const Instruction& b,
+                       CommonCodeElimination* values) {
+  const Operand* const first = SkipMovesBackward(a.Input(GRID_INPUT_Z));
+  const Operand* const second = SkipMovesBackward(b.Input(GRID_INPUT_Z));
+  return values->AreOperandsEqual(first, second) &&
+         (first->producer() == nullptr ||
+          GetProducerBlock(first) == GetProducerBlock(second));
+}
+
+// Whether two stores of one block may write the same component in one round.
+// Outputs that surely have the same one share a store.
+bool MayMeet(const Instruction& a, const Instruction& b,
+             CommonCodeElimination* values) {
+  if (a.block_head() != b.block_head() || !MayShareComponent(a, b) ||
+      HaveSameComponent(a, b, values)) {
+    return false;
+  }
+  const ScaledOffsetOperand first =
+      DecomposeScaledOffsetOperand(a.Input(GRID_INPUT_Z));
+  const ScaledOffsetOperand second =
+      DecomposeScaledOffsetOperand(b.Input(GRID_INPUT_Z));
+  return first.base != second.base || first.scale != second.scale;
+}
+
+// Whether the store of one output may write over the element of another one: it
+// does so to all of its component for which its block has no value, or only one
+// that came before the other output.
 bool MayClear(const std::vector<Instruction*>& outputs, const Instruction& one,
               const Instruction& other, CommonCodeElimination* values) {
-  const auto component = [](const Instruction& output) {
-    return SkipMovesBackward(output.Input(GRID_INPUT_Z));
-  };
+  const bool may_replace = one.sequence_number() > other.sequence_number() &&
+                           MayMeet(one, other, values);
   const auto has_value = [&](const Instruction* output) {
     return output->block_head() == one.block_head() &&
+           (!may_replace ||
+            output->sequence_number() >= other.sequence_number()) &&
            output->ReadConstantInput(kOffsetX) ==
                other.ReadConstantInput(kOffsetX) &&
            output->ReadConstantInput(kOffsetY) ==
                other.ReadConstantInput(kOffsetY) &&
-           values->AreOperandsEqual(component(*output), component(one));
+           HaveSameComponent(*output, one, values);
   };
   return std::none_of(outputs.begin(), outputs.end(), has_value);
 }
 
-bool NeedsJoining(const std::vector<Instruction*>& outputs) {
+bool NeedsJoining(const std::vector<Instruction*>& outputs,
+                  CommonCodeElimination* values) {
   if (!std::all_of(outputs.begin(), outputs.end(),
                    [](const Instruction* o) { return HasFixedPlace(*o); })) {
     return true;
   }
-  CommonCodeElimination values(outputs.front()->program());
   for (const Instruction* a : outputs) {
     for (const Instruction* b : outputs) {
       if (MayShareComponent(*a, *b) && (a->block_head() != b->block_head() ||
-                                        MayClear(outputs, *a, *b, &values))) {
+                                        MayClear(outputs, *a, *b, values))) {
         return true;
       }
     }
   }
   return false;
+}
+
+// Lets the last of several outputs win where nobody knows whether they have the
+// same component.
+void KeepOrder(const std::vector<Instruction*>& outputs,
+               CommonCodeElimination* values) {
+  auto first = outputs.begin();  // Since the last barrier.
+  for (auto output = first; output != outputs.end(); ++output) {
+    if (std::none_of(first, output, [&](const Instruction* earlier) {
+          return MayMeet(*earlier, **output, values);
+        })) {
+      continue;
+    }
+    Instruction* const barrier = CreateInstruction(*output, OPCODE_membar);
+    barrier->ApplyDefaultSize();
+    barrier->AddInput((*output)->Input(GRID_INPUT_BUFFER));
+    (*output)->program()->InsertInstruction(*output, barrier);
+    first = output;
+  }
 }
 
 void Join(Program* program, const std::vector<Instruction*>& outputs) {
@@ -203,13 +251,20 @@ void JoinOutputs(Program* program) {
   for (const auto& [name, image] : images) {
     const std::vector<Instruction*>& outputs = image.outputs;
     if (!outputs.empty()) CheckIsOnePlace(outputs);
-    if (image.has_other_accesses ||
-        std::none_of(outputs.begin(), outputs.end(), may_need_joining)) {
+    if (std::none_of(outputs.begin(), outputs.end(), may_need_joining)) {
       continue;
     }
-    if (!has_bounds) InferBounds(program);
+    if (!has_bounds) {
+      InferBounds(program);
+      program->RenumberInstructions();
+    }
     has_bounds = true;
-    if (NeedsJoining(outputs)) Join(program, outputs);
+    CommonCodeElimination values(program);
+    if (!image.has_other_accesses && NeedsJoining(outputs, &values)) {
+      Join(program, outputs);
+    } else {
+      KeepOrder(outputs, &values);
+    }
   }
   program->RenumberInstructions();
 }

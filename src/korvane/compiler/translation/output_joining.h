@@ -20,9 +20,10 @@ namespace korvane::translation {
 //                                        ...
 //
 // The same goes where a register says which component gets one of several
-// elements, as its others may come at another time.
-// Images that the program also reads stay as they are. The new memory has yet
-// to be declared.
+// elements, as its others may come at another time. Where whole components may
+// be the same, a barrier lets the last one win.
+// Images that the program also reads get no memory. The new memory has yet to
+// be declared.
 void JoinOutputs(Program* program);
 
 }  // namespace korvane::translation

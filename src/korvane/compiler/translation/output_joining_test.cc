@@ -65,6 +65,25 @@ output __out[x*2][y][st0] <- x;
 output __out[x*2+1][y][st1] <- st0;
 endloop;
 )"},
+                    JoinCase{"OfAComponentWithAnotherBetweenItsElements", R"(
+loop st0 <- 0, 3, 1;
+and st1 <- st0, 1;
+output __out[x*2][y][1] <- x;
+output __out[x*2][y][st1] <- y;
+output __out[x*2+1][y][st1] <- st0;
+output __out[x*2+1][y][1] <- y;
+endloop;
+)"},
+                    JoinCase{"OfAComponentThatTwoBlocksCompute", R"(
+loop st0 <- 0, 3, 1;
+and st1 <- st0, 1;
+loop st2 <- 0, 2, 1;
+and st3 <- st0, 1;
+output __out[x*2][y][st1] <- x;
+output __out[x*2+1][y][st3] <- st2;
+endloop;
+endloop;
+)"},
                     JoinCase{"OfOtherComponents", R"(
 output __out[x][y][0] <- x;
 loop st0 <- 1, 3, 1;
@@ -78,6 +97,15 @@ add st1 <- st0, 1;
 output __out[x*2][y][st1] <- x;
 add st2 <- st0, 1;
 output __out[x*2+1][y][st2] <- st0;
+endloop;
+)",
+                             false},
+                    JoinCase{"OfWholeComponentsThatMayBeTheSame", R"(
+loop st0 <- 0, 3, 1;
+output __out[x*2][y][st0] <- x;
+output __out[x*2+1][y][st0] <- y;
+output __out[x*2][y][1] <- st0;
+output __out[x*2+1][y][1] <- 5;
 endloop;
 )",
                              false},
