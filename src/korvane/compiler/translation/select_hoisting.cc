@@ -14,7 +14,8 @@ constexpr size_t kMaxInputs = 2;
 
 // A sel of its results cannot choose what it reads: the other kind of number.
 bool IsConversion(const Instruction& operation) {
-  return operation.Opcode() == OPCODE_f2i || operation.Opcode() == OPCODE_i2f;
+  return operation.Opcode() == OPCODE_f2i || operation.Opcode() == OPCODE_i2f ||
+         operation.Opcode() == OPCODE_sltfp;
 }
 
 // Whether the operation can take the place of a sel that reads it.

@@ -51,6 +51,10 @@ INSTANTIATE_TEST_SUITE_P(
                    "i2f.s.b32 t2 <- t0, 16; i2f.s.b32 t3 <- t1, 16; f2i.s t4 "
                    "<- t2, 32; f2i.s t5 <- t3, 32; sel.s t9 <- p0, t4, t5;",
                    OPCODE_f2i, 2},
+        SelectCase{"ReadsFloats",
+                   "i2f.s t2 <- t0; i2f.s t3 <- t1; sltfp t4 <- t2, 9.0; sltfp "
+                   "t5 <- t3, 20.0; sel t9 <- p0, t4, t5;",
+                   OPCODE_sltfp, 2},
         SelectCase{"AlsoReadElsewhere",
                    "mul t2 <- t0, 3; mul t3 <- t1, 3; sel t4 <- p0, t2, t3; "
                    "add t9 <- t4, t2;",
