@@ -237,7 +237,14 @@ void EmulateFloatingPoint::LearnFormat(const Operand* value, bool is_float,
                                        const Instruction& reader,
                                        bool is_certain) {
   const Instruction* const writer = value->producer();
-  if (writer == nullptr || !value->IsData() || value->IsPredicate()) return;
+  if (!value->IsData() || value->IsPredicate()) return;
+  if (writer == nullptr) {
+    // Numbers may be either, parameters and positions not.
+    if (!is_float || value->IsConstant()) return;
+    return Refuse(
+        absl::StrCat(value->ToString(), ", an integer, as a float in "), reader,
+        "i2f.s converts it");
+  }
   const auto [read, is_new] =
       reads_.emplace(std::pair(value->id(), is_float), is_certain);
   if (!is_new && (read->second || !is_certain)) return;

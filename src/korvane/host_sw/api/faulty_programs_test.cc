@@ -198,6 +198,13 @@ std::vector<Mistake> GetMistakes() {
        "p0, a predicate, as a float of 16 bits"},
       {"IntegerForAFloat", "mulfp.b32 t1 <- t0, 1.5f;\nf2i.s t0 <- t1;\n",
        "t0, an integer from line 3, as a float of 32 bits"},
+      {"NumberOfTheHostForAFloat",
+       Stage("a",
+             ".set __gain=0 null[-1]\ninput.s t0 <- __in[x][y][0];\n"
+             "i2f.s t0 <- t0;\nmulfp t0 <- t0, __gain;\nf2i.s t0 <- t0;\n"
+             "output __out[x][y][0] <- t0;\n"),
+       "__gain, an integer, as a float in mulfp.b16 t0 <- t0, __gain (line 6). "
+       "i2f.s converts it"},
       {"FloatForAnInteger", "i2f.s.b32 t1 <- t0;\nadd t0 <- t1, t0;\n",
        "t1, a float of 32 bits from line 4, as an integer"},
       {"IntegerForAFloatOfTheNextRound",
