@@ -148,6 +148,28 @@ util::Status CheckReflections(const PipelineBuffer& buffer,
   return RefuseRatio(buffer, reader, "whose edges are mirrored");
 }
 
+// Beyond each edge lies the image once.
+util::Status CheckReach(const PipelineBuffer& buffer,
+                        const PipelineStage& reader,
+                        const base::ImageRegion& needed) {
+  const base::ImageRegion image =
+      TransferRegion(*buffer.GetUniqueWriter()->dma_operation());
+  const int64_t hidden =
+      buffer.padding().method == PaddingMethod::MIRROR_INTERIOR ? 1 : 0;
+  const int64_t columns = image.GetWidth() - hidden;
+  const int64_t rows = image.GetHeight() - hidden;
+  if (!needed.IsValid() ||
+      base::ImageRegion{image.left - columns, image.right + columns,
+                        image.top - rows, image.bottom + rows}
+          .DoesInclude(needed)) {
+    return util::OkStatus();
+  }
+  return util::MakeInvalidArgumentStatus()
+         << reader.program()->name() << " reads too far beside "
+         << ImageNameOf(buffer) << ", whose mirrored edges have " << columns
+         << " columns and " << rows << " rows";
+}
+
 }  // namespace
 
 util::Status SetBufferPaddings(const std::vector<GraphImage>& images,
@@ -195,6 +217,7 @@ util::Status CheckPaddings(const Pipeline& pipeline) {
         RETURN_IF_ERROR(CheckRepetitions(*buffer, *reader, region));
       } else if (IsMirrored(*buffer)) {
         RETURN_IF_ERROR(CheckReflections(*buffer, *reader, region));
+        RETURN_IF_ERROR(CheckReach(*buffer, *reader, region));
       }
     }
     if (padding.method == PaddingMethod::DO_NOT_PAD || !image.IsValid()) {

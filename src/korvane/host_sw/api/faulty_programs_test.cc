@@ -354,6 +354,12 @@ std::vector<Mistake> GetMistakes() {
                       "input t0 <- __in[x*2+-1][y][0];\n"
                       "output __out[x][y][0] <- t0;\n"),
        "a reads __in, whose edges are mirrored, at another ratio"},
+      {"ReflectionOfAReflection",
+       Stage("a", Option("enforce_padding_method=\"__in:mirror_image\"") +
+                      "input t0 <- __in[x][y+-49][0];\n"
+                      "output __out[x][y][0] <- t0;\n"),
+       "a reads too far beside __in, whose mirrored edges have 64 columns and "
+       "48 rows"},
       {"NoSuchImage", "input t0 <- __inn[x][y][0];\n", "__inn"},
       {"NoSuchComponent", "input t0 <- __in[x][y][1];\n",
        "__in has no component 1 for input.b16 t0 <- __in, x, 1, 0, 1, y, 1, 0, "
