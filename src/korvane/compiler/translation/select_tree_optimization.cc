@@ -101,6 +101,10 @@ std::string FindObstacleOfRead(const Operand& value) {
   if (value.consumers().size() != 1) {
     return "'input' instruction has multiple consumers: " + text;
   }
+  // Their offsets can need more than 16 bits, and have to be near each other.
+  if (GetIoBufferConfiguration(read).IsFractional()) {
+    return "lanes look for their pixels at a fraction: " + text;
+  }
   for (const int choice : kChoices) {
     if (!read->Input(choice)->IsScalar()) {
       return "lanes read different places: " + text;

@@ -52,6 +52,10 @@ INSTANTIATE_TEST_SUITE_P(
                  "input t0 <- __in[x*2][y][0]; input t1 <- __other[x*2][y][0]; "
                  "sel t9 <- sp0, t0, t1;",
                  2},
+        TreeCase{"FarColumnsAtFractions",
+                 "input t0 <- __in[(x*3072+4096)/4096][y][0]; input t1 <- "
+                 "__in[(x*3072+40960)/4096][y][0]; sel t9 <- sp0, t0, t1;",
+                 2},
         TreeCase{"LanesChoose",
                  "slt p0 <- x, 5; input t0 <- __in[x][y][0]; input t1 <- "
                  "__in[x][y+1][0]; sel t9 <- p0, t0, t1;",
