@@ -86,11 +86,6 @@ bool HaveSameOffsets(const BufferAxis& a, const BufferAxis& b) {
   return a.min_offset == b.min_offset && a.max_offset == b.max_offset;
 }
 
-bool HaveSameAccess(const ProgramBuffer::PipelineAccess& a,
-                    const ProgramBuffer::PipelineAccess& b) {
-  return a.region == b.region && a.min_iteration == b.min_iteration;
-}
-
 util::Status ValidateAxis(const BufferAxis& axis) {
   if (axis.scale < 1 || axis.divisor < 1) {
     return util::InvalidArgumentError("Scales and divisors must be positive");
@@ -412,8 +407,6 @@ bool ProgramBuffer::HasSameConfigurations(const ProgramBuffer& other) const {
          x.write_offsets == other.x.write_offsets &&
          y.write_offsets == other.y.write_offsets &&
          is_indexed_dynamically == other.is_indexed_dynamically &&
-         HaveSameAccess(input_access, other.input_access) &&
-         HaveSameAccess(output_access, other.output_access) &&
          is_preloaded == other.is_preloaded;
 }
 

@@ -158,7 +158,8 @@ struct ProgramBuffer {
 
   bool SameRatio(const ProgramBuffer& other) const;
   bool SameGeometry(const ProgramBuffer& other) const;
-  // Whether only names and places differ.
+  // Whether only names and places differ. How much of each image the program
+  // accesses doesn't matter.
   bool HasSameConfigurations(const ProgramBuffer& other) const;
 
   // For logs. The operator below prints the declaration.
