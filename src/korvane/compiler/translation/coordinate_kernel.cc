@@ -155,10 +155,13 @@ void RemoveAllBut(const Instruction* gather, Program* program) {
   }
 }
 
-// (position * scale + offset) / divisor, linked before the instruction.
+// (position * scale + offset) / divisor, linked before the instruction. What it
+// divides may need more than 16 bits.
 Operand* ComputePlace(Instruction* before, Operand* position, int64_t scale,
                       const GatherAxis& axis) {
-  const Emitter emit(before, {INSTRUCTION_MODIFIER_s});
+  const Emitter emit(before, axis.divisor == 1
+                                 ? InstructionModifiers::Signed16()
+                                 : InstructionModifiers::Signed32());
   Operand* const product = emit(OPCODE_mul, {position, scale});
   Operand* const sum = emit(OPCODE_add, {product, axis.offset});
   return emit(OPCODE_div, {sum, axis.divisor});
