@@ -316,10 +316,22 @@ bool NeedsGather(const Instruction* instruction, int32_t max_range) {
     VLOG(1) << "Non-scalar offset (x,y,z) registers are not supported yet!";
     return false;
   }
+  // Lanes look for their own pixels where only the host knows the scale.
+  if (!instruction->HasConstantInput(GRID_INPUT_X + GRID_SCALE) ||
+      !instruction->HasConstantInput(GRID_INPUT_Y + GRID_SCALE)) {
+    return false;
+  }
   const auto range_of = [instruction](int coordinate) {
-    const Bounds bounds = InferBoundsOf(
-        instruction->program(), instruction->Input(coordinate + GRID_OFFSET));
-    return bounds.max - bounds.min;
+    const int offset = coordinate + GRID_OFFSET;
+    const Bounds bounds =
+        InferBoundsOf(instruction->program(), instruction->Input(offset));
+    const double range = bounds.max - bounds.min;
+    // Transfers cannot begin within an element, but lanes near it can.
+    const int64_t divisor =
+        instruction->ReadConstantInput(coordinate + GRID_DIVISOR);
+    return IsMultipleOf(*instruction, offset, divisor)
+               ? range
+               : range / static_cast<double>(divisor);
   };
   const double width = range_of(GRID_INPUT_X);
   const double height = range_of(GRID_INPUT_Y);

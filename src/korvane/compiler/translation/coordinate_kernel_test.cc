@@ -129,8 +129,8 @@ INSTANTIATE_TEST_SUITE_P(
                     "[x+st0][y+st1][st2] is supported"},
         RefusedCase{"",
                     std::string(kShift) +
-                        "input t1 <- __in[(x+st1)/2][y][0]; output "
-                        "__out[x][y][0] <- t1;",
+                        "mad st1 <- st1, 2, 1; input t1 <- "
+                        "__in[(x+st1)/2][y][0]; output __out[x][y][0] <- t1;",
                     "within an element"},
         RefusedCase{"",
                     std::string(kShift) +
