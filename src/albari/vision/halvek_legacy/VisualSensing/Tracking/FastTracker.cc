@@ -73,11 +73,7 @@ int32 vtr_FastTracker::process(const eim_Image& imageA, double timeStampA,
   });
   mergeTracks();
 
-  vde_TrackInfoArr infos;
-  for (const TrackPtr& followed : tracks()) {
-    if (!followed->isLost()) infos.append(followed->trackInfo());
-  }
-  infoArrA = infos;
+  report(infoArrA);
   return infoArrA.size();
 }
 

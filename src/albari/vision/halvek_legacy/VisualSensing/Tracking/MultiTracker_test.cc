@@ -71,8 +71,7 @@ TEST_F(MultiTrackerTest, KeepsTheIdsOfFaces) {
   EXPECT_GT(infos[0].conf, 0);
   EXPECT_THAT(process({}), ElementsAre());
   script.flowConfidence = 0.5f;
-  script.revisorConfidence = 0.8f;
-  EXPECT_THAT(process({100}), ElementsAre(2));
+  EXPECT_THAT(process({280}), ElementsAre(2));
   tracker.reset();
   EXPECT_THAT(process({100}), ElementsAre(0));
 }
@@ -113,6 +112,24 @@ TEST_F(MultiTrackerTest, KeepsFacesThatTheDetectorMisses) {
   }
 }
 
+// Somebody turns away for a moment, and the revisor misses her, too.
+TEST_F(MultiTrackerTest, GivesFacesTheirIdsBackThatWereLost) {
+  script.hasVision = true;
+  script.revisorConfidence = -1;
+  tracker.detectionInterval = {0.1f, 0.1f};
+  for (const bool isBlind : {true, false}) {
+    if (!isBlind) tracker.blindRegion = ebs_ObjectRef();
+    tracker.reset();
+    for (int32 frame = 0; frame < 60; ++frame) {
+      const bool isSeen = frame % 12 < 10;
+      process(isSeen ? std::vector{50.0f, 150.0f} : std::vector{50.0f});
+      if (frame % 12 != 9) continue;
+      ASSERT_EQ(infos.size(), 2) << frame;
+      EXPECT_EQ(infos[0].id + infos[1].id, 1) << frame;
+    }
+  }
+}
+
 // Even if the flow goes on with what is behind them.
 TEST_F(MultiTrackerTest, LooksAgainAtFacesThatTheDetectorMisses) {
   tracker.blindRegion = ebs_ObjectRef();
@@ -146,12 +163,12 @@ TEST_F(MultiTrackerTest, GivesBackIdsAfterShortGaps) {
   script.revisorConfidence = 0;
   tracker.detectionInterval = {1, 1};
   // The first one passes the second one, who is hidden for a while, or goes.
-  // For the face tracker, faces that are lost end at once.
+  // The face tracker waits for a few frames only.
   for (const auto& [gap, id] :
-       {std::pair(10, vde_isForTracking ? 2 : 1), {20, 2}}) {
+       {std::pair(10, vde_isForTracking ? 2 : 1), {40, 2}}) {
     tracker.reset();
     std::vector<int32> ids;
-    for (int32 frame = 0; frame < 70; ++frame) {
+    for (int32 frame = 0; frame < 100; ++frame) {
       const auto x = static_cast<float>(100 + 3 * frame);
       const bool isHidden = frame >= 15 && frame < 15 + gap;
       ids = process(isHidden ? std::vector{x} : std::vector{x, 160.0f});

@@ -10,16 +10,11 @@ int32 vtr_MultiTracker::maxCount() const { return 0; }
 double vtr_MultiTracker::frameTime() const { return 1.0 / frameRate; }
 
 void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
-                              double timeA, const vde_BoxParam&,
+                              double timeA, const vde_BoxParam& boxParamA,
                               vde_DetInfoArr& infoArrA) {
-  bool detects = tracks().empty() ||
-                 timeA - stateE.detectionTime > detectionInterval.at(quality);
-  for (const TrackPtr& followed : tracks()) {
-    prepareRevision(detectorA);
-    followed->process(imageA, timeA);
-    if (followed->isLost()) detects = true;
-  }
-  if (!detects) return;
+  const float interval = detectionInterval.at(quality);
+  const bool isDue = timeA - stateE.detectionTime > interval;
+  if (!processTracks(imageA, detectorA, timeA, 0, boxParamA) && !isDue) return;
 
   stateE.detectionTime = timeA;
   prepareDetector(detectorA, sensitivityOffset);
@@ -33,8 +28,7 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
     }
   }
   match(faces, [&](int32) { return matchGraphSimThr; });
-  updateTracks(faces, imageA, detectorA, timeA, blindBoxes,
-               detectionInterval.at(quality));
+  updateTracks(faces, imageA, detectorA, timeA, !blindBoxes.empty(), interval);
 }
 
 FACE_NAMESPACE_END

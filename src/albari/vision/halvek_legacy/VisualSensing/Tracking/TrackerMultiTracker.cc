@@ -133,14 +133,9 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
   State& s = stateE;
   const double frame = ++s.frame;
   const int32 warmUp = ensembleSsdDetector ? 0 : 2;
-  std::vector<bool> isLost;
-  for (const TrackPtr& followed : tracks()) {
-    prepareRevision(detectorA);
-    followed->process(imageA, frame, warmUp, boxParamA);
-    isLost.push_back(followed->isLost());
-  }
+  const bool isEmpty = tracks().empty();
   const bool hasLost =
-      std::find(isLost.begin(), isLost.end(), true) != isLost.end();
+      processTracks(imageA, detectorA, frame, warmUp, boxParamA) && !isEmpty;
   findFollowed();
   int32 orientation = -1;
   int64 minArea = 0;
@@ -174,9 +169,11 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
     }
     if (infoArrA.size() > 0 && infoArrA[0].act >= 0) infoArrA = confirmed;
     match(faces, [&](int32 trackA) {
-      return isLost[static_cast<size_t>(trackA)] ? 0.2f : matchGraphSimThr;
+      const bool isLost = tracks()[static_cast<size_t>(trackA)]->isLost();
+      return isLost ? 0.2f : matchGraphSimThr;
     });
-    updateTracks(faces, imageA, detectorA, frame, blindBoxes, kDetectionFrames);
+    updateTracks(faces, imageA, detectorA, frame, !blindBoxes.empty(),
+                 kDetectionFrames);
   }
   removeTracks([&](const TrackPtr& trackA) {
     return trackA->isLost() && frame - trackA->timestamp() > kDetectionFrames;

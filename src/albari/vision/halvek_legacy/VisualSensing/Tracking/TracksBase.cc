@@ -90,11 +90,26 @@ std::vector<ets_IntRect> vtr_TracksBase::excludeTracks(
   return boxes;
 }
 
+bool vtr_TracksBase::processTracks(const eim_Image& imageA,
+                                   vde_Detector& detectorA, double timeA,
+                                   int32 warmUpA,
+                                   const vde_BoxParam& boxParamA) {
+  bool hasLost = false;
+  bool seesNobody = true;
+  for (const TrackPtr& followed : tracks()) {
+    const bool wasLost = followed->isLost();
+    prepareRevision(detectorA);
+    followed->process(imageA, timeA, warmUpA, boxParamA);
+    hasLost = hasLost || (followed->isLost() && !wasLost);
+    seesNobody = seesNobody && followed->isLost();
+  }
+  return hasLost || seesNobody;
+}
+
 void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,
                                   const eim_Image& imageA,
                                   vde_Detector& detectorA, double timeA,
-                                  const std::vector<ets_IntRect>& blindBoxesA,
-                                  double graceA) {
+                                  bool isBlindA, double graceA) {
   std::vector<bool> hasFace(tracks().size());
   for (const Face& face : facesA) {
     if (face.track < 0) continue;
@@ -102,20 +117,11 @@ void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,
     tracks()[index]->inject(imageA, face.graph, face.confidence, timeA);
     hasFace[index] = true;
   }
-  const auto isHidden = [&](const vtr_Track& trackA) {
-    // Below 0, something was there that is no face.
-    if (trackA.confidence() < 0 || timeA - trackA.timestamp() > graceA) {
-      return false;
-    }
-    const ets_Int2DVec place{ets_Float2DVec(trackA.graph().center())};
-    return std::any_of(
-        blindBoxesA.begin(), blindBoxesA.end(),
-        [&](const ets_IntRect& boxA) { return boxA.contains(place); });
-  };
   std::vector<TrackPtr> kept;
   for (size_t i = 0; i < tracks().size(); ++i) {
-    if (!hasFace[i] && blindBoxesA.empty()) tracks()[i]->doubt();
-    if (hasFace[i] || !tracks()[i]->isLost() || isHidden(*tracks()[i])) {
+    vtr_Track& track = *tracks()[i];
+    if (!hasFace[i] && !isBlindA) track.doubt();
+    if (hasFace[i] || !track.isLost() || timeA - track.timestamp() <= graceA) {
       kept.push_back(tracks()[i]);
     }
   }
@@ -188,11 +194,11 @@ void vtr_TracksBase::removeDuplicates() {
 }
 
 void vtr_TracksBase::report(vde_TrackInfoArr& infoArrA) const {
-  infoArrA.size(static_cast<int32>(tracks().size()), false);
-  int32 i = 0;
+  vde_TrackInfoArr infos;
   for (const TrackPtr& followed : tracks()) {
-    infoArrA[i++] = followed->trackInfo();
+    if (!followed->isLost()) infos.append(followed->trackInfo());
   }
+  infoArrA = infos;
 }
 
 FACE_NAMESPACE_END

@@ -58,13 +58,18 @@ class vtr_TracksBase : public vtr_TrackerBase {
   // Tells the detector, and returns, where it need not look: around the faces
   // that are followed. None if it looks everywhere.
   std::vector<ets_IntRect> excludeTracks(vde_Detector& detectorA) const;
+  // Follows all faces into the next image. Returns whether one of them has just
+  // been lost, or nobody is seen: then the detector has to look at once.
+  bool processTracks(const eim_Image& imageA, vde_Detector& detectorA,
+                     double timeA, int32 warmUpA,
+                     const vde_BoxParam& boxParamA);
   // Tells tracks about the faces that belong to them, and begins new ones for
-  // the others. Tracks without a face end if they are lost, too, and else look
-  // again with the next image: detectors miss a face now and then. One that was
-  // lost behind another one gets some time to come back.
+  // the others. Detectors miss a face now and then: tracks without one look
+  // again with the next image, unless the detector was blind to them, and those
+  // that are lost, too, get some time to come back.
   void updateTracks(const std::vector<Face>& facesA, const eim_Image& imageA,
-                    vde_Detector& detectorA, double timeA,
-                    const std::vector<ets_IntRect>& blindBoxesA, double graceA);
+                    vde_Detector& detectorA, double timeA, bool isBlindA,
+                    double graceA);
   // How many faces to follow at most. 0 for any number.
   virtual int32 maxCount() const = 0;
   // Whether there is room for a new face. If there is none, the smallest one of
@@ -79,6 +84,7 @@ class vtr_TracksBase : public vtr_TrackerBase {
   // is hidden may find the one in front of him, who has a track. Somebody who
   // is lost may be behind the one who is seen there, so that both stay.
   void removeDuplicates();
+  // Those who are seen.
   void report(vde_TrackInfoArr& infoArrA) const;
 
   std::vector<TrackPtr>& tracks() { return tracksE.list; }
