@@ -24,7 +24,7 @@ bool areOnLine(ege_Cluster2D landmarksA) {
     xy += landmark.x * landmark.y;
     yy += landmark.y * landmark.y;
   }
-  return xx * yy - xy * xy < 0.01f * (xx + yy) * (xx + yy);
+  return xx * yy - xy * xy < 0.005f * (xx + yy) * (xx + yy);
 }
 
 }  // namespace
