@@ -78,6 +78,10 @@ TEST(LinearPoseEstimatorTest, FindsTheTurnOfAHead) {
   for (int32 i = 0; i < 9; ++i) {
     EXPECT_NEAR(pose.m[i / 3][i % 3], turn.m[i / 3][i % 3], 1e-3);
   }
+  egp_SpatialGraph eye;
+  eye.addNode() = seen.node(0);
+  estimator.process(eye, pose);
+  EXPECT_EQ(pose, ets_Float3DMat().setIdentity());
 }
 
 TEST(StdSurfaceEstimatorTest, TurnsTheSurfaceWithTheHead) {

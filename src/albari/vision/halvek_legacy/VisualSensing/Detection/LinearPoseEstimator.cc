@@ -14,7 +14,9 @@ void vde_LinearPoseEstimator::process(const egp_SpatialGraph& graphA,
   }
   outPoseMatA = egp_rigidAlt(refGraph.object<egp_SpatialGraph>(), graphA).mat;
   const float scale = static_cast<float>(outPoseMatA.row(0).norm());
-  if (scale > 0) outPoseMatA *= 1 / scale;
+  // A single landmark shows no turn.
+  outPoseMatA =
+      scale > 0 ? outPoseMatA * (1 / scale) : ets_Float3DMat().setIdentity();
 }
 
 FACE_NAMESPACE_END
