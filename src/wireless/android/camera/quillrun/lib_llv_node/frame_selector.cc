@@ -11,8 +11,9 @@ namespace {
 
 // Frames at 30 per second have more, those at 60 have less.
 constexpr int64_t kMinIntervalNs = 30000000;
-// Over two frames, or since the last denoised one.
-constexpr int64_t kMaxGapNs = 200000000;
+// Over two frames, or since the last denoised one. Frames at 10 per second
+// never come quite evenly.
+constexpr int64_t kMaxGapNs = 210000000;
 
 constexpr int32_t kRuntimesPerAverage = 60;
 constexpr int64_t kRuntimeBudgetUs = 33000;

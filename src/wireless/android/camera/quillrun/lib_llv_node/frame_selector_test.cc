@@ -60,6 +60,11 @@ INSTANTIATE_TEST_SUITE_P(
                   16 * kMs,
                   {},
                   "----"},
+        VideoCase{"TenPerSecond",
+                  {{0, 0}, {1, 100}, {2, 201}, {3, 300}, {4, 401}},
+                  100 * kMs,
+                  {},
+                  "!++++"},
         VideoCase{"ExactlyAtTheLimit",
                   {{0, 0}, {1, 30}, {2, 60}},
                   30 * kMs,
@@ -123,7 +128,7 @@ TEST(FrameSelectorLogTest, SaysThatASlowVideoIsOnlyCopied) {
   }
   EXPECT_THAT(log.Infos(),
               ElementsAre("Frame 2 is only copied: the second last one came "
-                          "250000000 ns earlier, and more than 200000000 let "
+                          "250000000 ns earlier, and more than 210000000 let "
                           "too much change."));
 }
 
