@@ -9,10 +9,10 @@
 #include "gtest/gtest.h"
 #include "korvane/base/wrapping_math.h"
 #include "korvane/compiler/execution/execution.h"
-#include "korvane/compiler/representation/bits_read.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/test_programs.h"
+#include "korvane/compiler/representation/value_formats.h"
 #include "korvane/simulator/lane_processor.h"
 
 namespace korvane {

@@ -10,6 +10,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/isa_enums.h"
 #include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/representation/value_formats.h"
 #include "util/task/status_builder.h"
 
 namespace korvane::translation {
@@ -72,16 +73,8 @@ std::string NameOfFormat(int32_t format) {
                             : absl::StrCat("a float of ", format, " bits");
 }
 
-// Its result is 1 or 0.
-bool ComparesFloats(const Instruction& instruction) {
-  return instruction.Opcode() >= OPCODE_seqfp &&
-         instruction.Opcode() <= OPCODE_slefp;
-}
-
 bool IsFloatOfInstruction(const Operand& value) {
-  const Instruction* const writer = value.producer();
-  return writer != nullptr && writer->IsFloatingPoint() &&
-         !ComparesFloats(*writer);
+  return value.producer() != nullptr && WritesFloat(*value.producer());
 }
 
 // Whether a number may stand for a float. Processors take very small ones for
@@ -275,18 +268,13 @@ util::Status CheckFormats(const Instruction& reader) {
     return CheckFormat(reader, 0, std::max(static_cast<int32_t>(format), 16));
   }
   if (HasNoResult(reader)) return util::OkStatus();
-  // Conditions, places and what loops count with are integers. Blocks may carry
-  // anything.
+  // Blocks may carry anything.
   const int end = IsBlockBoundary(&reader)
                       ? std::min(inputs, GetBlockImportIndex(&reader))
                       : inputs;
   for (int i = 0; i < end; ++i) {
-    const bool is_value = reader.IsStore()       ? i == inputs - 1
-                          : opcode == OPCODE_sel ? i > 0
-                                                 : reader.IsArithmetic();
-    const bool is_float = is_value && reader.IsFloatingPoint();
-    RETURN_IF_ERROR(
-        CheckFormat(reader, i, is_float ? reader.width() : kInteger));
+    RETURN_IF_ERROR(CheckFormat(
+        reader, i, ReadsFloat(reader, i) ? reader.width() : kInteger));
   }
   return util::OkStatus();
 }

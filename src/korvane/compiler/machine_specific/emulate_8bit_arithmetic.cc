@@ -6,11 +6,11 @@
 #include <vector>
 
 #include "korvane/base/integer_math.h"
-#include "korvane/compiler/representation/bits_read.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/representation/value_formats.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
@@ -280,10 +280,8 @@ void Emulate8bitArithmetic::RewriteArithmetic(Instruction* instruction) {
     Operand* const input = instruction->Input(i);
     if (!input->IsData() || input->IsPredicate()) continue;
     if ((extended_inputs >> i & 1) != 0) {
-      // Whatever the instruction says, abs looks for a sign.
-      const bool has_sign = is_signed || rule.opcode == OPCODE_abs ||
-                            rule.opcode == OPCODE_absadd;
-      SetInput(instruction, i, Extend(input, has_sign, instruction));
+      SetInput(instruction, i,
+               Extend(input, ReadsSign(*instruction), instruction));
     } else {
       const Fit fit = FitOf(input);
       passed.for_signed &= fit.for_signed;

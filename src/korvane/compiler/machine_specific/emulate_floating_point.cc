@@ -16,6 +16,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/representation/value_formats.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
@@ -26,16 +27,6 @@ namespace {
 
 // The exponent of a mantissa that is the number itself.
 constexpr int kIntegerExponent = 141;
-
-bool ReadsAsFloat(const Instruction& reader, int input) {
-  if (reader.Opcode() == OPCODE_f2i) return input == 0;
-  return reader.IsFloatingPoint() && reader.Opcode() != OPCODE_i2f &&
-         (reader.Opcode() != OPCODE_sel || input > 0);
-}
-
-bool WritesFloat(const Instruction& writer) {
-  return writer.IsFloatingPoint() && writer.Opcode() != OPCODE_sltfp;
-}
 
 // Which can be an integer or a float.
 bool WritesKnownNumber(const Instruction& writer) {
@@ -217,7 +208,7 @@ util::Status EmulateFloatingPoint::TryTranslate() {
     const int end = IsBlockBoundary(reader) ? GetBlockImportIndex(reader)
                                             : reader->GetNumDataInputs();
     for (int i = 0; i < end && status_.ok(); ++i) {
-      LearnFormat(reader->Input(i), ReadsAsFloat(*reader, i), *reader,
+      LearnFormat(reader->Input(i), ReadsFloat(*reader, i), *reader,
                   /*is_certain=*/true);
     }
     RETURN_IF_ERROR(status_);

@@ -10,6 +10,7 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/representation/value_formats.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
@@ -70,20 +71,14 @@ void UseMemoryField(Instruction* access, int input) {
                                  access->ReadConstantInput(input)));
 }
 
-// Whether it reads numbers with a sign, whatever it says.
-bool TakesAbsolute(Opcode opcode) {
-  return opcode == OPCODE_abs || opcode == OPCODE_absadd ||
-         opcode == OPCODE_absw || opcode == OPCODE_absaddw;
-}
-
 // The number that the instruction finds in 16 bits. A pair has a sign if one of
 // its operations has.
 int64_t ReadAs16Bits(const Instruction& instruction, int64_t value) {
   const auto& parts = instruction.Children();
   const bool is_signed =
-      instruction.is_signed() || TakesAbsolute(instruction.Opcode()) ||
+      ReadsSign(instruction) ||
       std::any_of(parts.begin(), parts.end(),
-                  [](const Instruction* part) { return part->is_signed(); });
+                  [](const Instruction* part) { return ReadsSign(*part); });
   return base::ExtendBits(value, 16, is_signed);
 }
 

@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "korvane/base/integer_math.h"
-#include "korvane/compiler/representation/bits_read.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
+#include "korvane/compiler/representation/value_formats.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_util.h"
 

@@ -11,6 +11,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/representation/value_formats.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 
 namespace korvane::translation {
@@ -68,10 +69,7 @@ absl::Span<Operand* const> OwnOperands(const Instruction& instruction,
 }
 
 bool CanNarrow(const Instruction& instruction) {
-  const bool reads_sign = instruction.is_signed() ||
-                          instruction.Opcode() == OPCODE_abs ||
-                          instruction.Opcode() == OPCODE_absadd;
-  const Bounds limits = Bounds::ForBitWidth(kNewWidth, reads_sign);
+  const Bounds limits = Bounds::ForBitWidth(kNewWidth, ReadsSign(instruction));
   const auto fits = [&](const Operand* operand) {
     return Fits(*instruction.program(), operand, limits);
   };

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/representation/value_formats.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/emitter.h"
 
@@ -14,8 +15,7 @@ constexpr size_t kMaxInputs = 2;
 
 // A sel of its results cannot choose what it reads: the other kind of number.
 bool IsConversion(const Instruction& operation) {
-  return operation.Opcode() == OPCODE_f2i || operation.Opcode() == OPCODE_i2f ||
-         operation.Opcode() == OPCODE_sltfp;
+  return ReadsFloat(operation, 0) != WritesFloat(operation);
 }
 
 // Whether the operation can take the place of a sel that reads it.

@@ -12,6 +12,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/representation/value_formats.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
@@ -67,10 +68,10 @@ bool WrapsAlike(const Instruction& instruction) {
   return HasPlainResult(instruction);
 }
 
-// Whether it reads numbers as ones with a sign, whoever has computed them.
-bool ReadsSign(const Instruction& instruction) {
+// Whether it computes with numbers that have a sign, whoever has made them.
+bool ComputesWithSign(const Instruction& instruction) {
   return instruction.IsArithmetic() && !instruction.IsFloatingPoint() &&
-         (instruction.is_signed() || instruction.Opcode() == OPCODE_abs);
+         ReadsSign(instruction);
 }
 
 // What comes into a block may also come out of it, or into its next round.
@@ -114,7 +115,7 @@ Values FindOffsets(const Program& program) {
       const int place = FindOutputIndex(producer, value);
       open.push_back(producer->Input(place));
       open.push_back(OtherEnd(*producer).Input(place));
-    } else if (WrapsAlike(*producer) || ReadsSign(*producer)) {
+    } else if (WrapsAlike(*producer) || ComputesWithSign(*producer)) {
       open.insert(open.end(), producer->Inputs().begin(),
                   producer->Inputs().end());
     }

@@ -24,22 +24,13 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/representation/value_formats.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 
 namespace korvane::translation {
 namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
-
-bool ReadsFloats(const Instruction& instruction) {
-  const Opcode opcode = instruction.Opcode();
-  return opcode == OPCODE_f2i ||
-         (instruction.IsFloatingPoint() && opcode != OPCODE_i2f);
-}
-
-bool WritesFloats(const Instruction& instruction) {
-  return instruction.IsFloatingPoint() && instruction.Opcode() != OPCODE_f2i;
-}
 
 double DecodeFloat(const Instruction& instruction, int64_t value) {
   if (instruction.width() == 16) {
@@ -109,7 +100,7 @@ Bounds BoundsOfSources(const Program& program, const Operand* value,
     open.pop_back();
     if (!seen.insert(next).second) continue;
     const Instruction* const producer = next->producer();
-    if (producer != nullptr && WritesFloats(*producer)) return {};
+    if (producer != nullptr && WritesFloat(*producer)) return {};
     const Bounds bounds =
         next->IsConstant() && next->IsData()
             ? Bounds(static_cast<double>(next->Read(program.ConstantContext())))
@@ -139,7 +130,7 @@ class ResultBounds {
       : program_(program),
         values_(&program->inferred_values()),
         instruction_(instruction),
-        type_(WritesFloats(instruction)
+        type_(WritesFloat(instruction)
                   ? Bounds()
                   : Bounds::ForBitWidth(instruction.width(),
                                         instruction.is_signed())) {}
@@ -218,14 +209,14 @@ class ResultBounds {
   // As the register holds it. Bits of a float tell nothing about an integer.
   Bounds Input(int index) const {
     const Operand* const operand = instruction_.Input(index);
-    if (operand->IsConstant() && ReadsFloats(instruction_) &&
+    if (operand->IsConstant() && ReadsFloat(instruction_, index) &&
         !operand->IsPredicate()) {
       return Bounds(DecodeFloat(instruction_,
                                 operand->Read(program_->ConstantContext())));
     }
     const Instruction* const producer = operand->producer();
     if (producer != nullptr &&
-        WritesFloats(*producer) != ReadsFloats(instruction_))
+        WritesFloat(*producer) != ReadsFloat(instruction_, index))
       return {};
     return values_->GetBounds(operand);
   }
@@ -234,12 +225,10 @@ class ResultBounds {
   // becomes any value. Sums and products without more need not ask: they wrap
   // alike.
   Bounds Held(int index) const {
-    return HeldAs(index, instruction_.is_signed());
-  }
-  Bounds HeldAs(int index, bool is_signed) const {
     const Bounds value = Input(index);
-    if (ReadsFloats(instruction_)) return value;
-    const Bounds range = Bounds::ForBitWidth(instruction_.width(), is_signed);
+    if (ReadsFloat(instruction_, index)) return value;
+    const Bounds range =
+        Bounds::ForBitWidth(instruction_.width(), ReadsSign(instruction_));
     return value.IsWithin(range) ? value : range;
   }
 
@@ -386,7 +375,7 @@ class ResultBounds {
   Bounds OfOne() const {
     switch (instruction_.Opcode()) {
       case OPCODE_abs:
-        return HeldAs(0, true).Abs();
+        return Held(0).Abs();
       case OPCODE_absfp:
         return Input(0).Abs();
       case OPCODE_mov:

@@ -1,12 +1,13 @@
-#ifndef KORVANE_COMPILER_REPRESENTATION_BITS_READ_H_
-#define KORVANE_COMPILER_REPRESENTATION_BITS_READ_H_
+#ifndef KORVANE_COMPILER_REPRESENTATION_VALUE_FORMATS_H_
+#define KORVANE_COMPILER_REPRESENTATION_VALUE_FORMATS_H_
 
 #include <cstdint>
 
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/operand.h"
 
-// For passes that compute a value with fewer bits: who would notice.
+// How instructions read and write values. A register doesn't tell: it has bits,
+// and each reader makes of them what it needs.
 namespace korvane {
 
 // How many bits of a value, from the lowest one on, the instruction depends on.
@@ -23,6 +24,14 @@ int32_t BitsRead(const Instruction& reader, const Operand* value);
 // By the reader that needs most.
 int32_t BitsRead(const Operand* value);
 
+// Whether it takes numbers for ones with a sign. abs does so unasked.
+bool ReadsSign(const Instruction& reader);
+
+// Places, conditions and what i2f converts are integers.
+bool ReadsFloat(const Instruction& reader, int input);
+// What compares floats answers with 1 or 0.
+bool WritesFloat(const Instruction& writer);
+
 }  // namespace korvane
 
-#endif  // KORVANE_COMPILER_REPRESENTATION_BITS_READ_H_
+#endif  // KORVANE_COMPILER_REPRESENTATION_VALUE_FORMATS_H_

@@ -1,4 +1,4 @@
-#include "korvane/compiler/representation/bits_read.h"
+#include "korvane/compiler/representation/value_formats.h"
 
 #include <algorithm>
 
@@ -17,6 +17,12 @@ int32_t BitsReadByBlock(const Instruction& boundary, int input) {
     return std::max(boundary.width(), kPlaceBits);
   }
   return IsImportUnnamed(&boundary, input) ? 0 : kAllBits;
+}
+
+// Whether it says where in memory the instruction finds or leaves a value.
+bool IsPlace(const Instruction& access, int input) {
+  return access.IsStore() ? input != access.GetNumDataInputs() - 1
+                          : access.IsLoad();
 }
 
 int32_t BitsRead(const Instruction& reader, int input) {
@@ -45,10 +51,7 @@ int32_t BitsRead(const Instruction& reader, int input) {
   }
   // Sheets may come several at a time.
   if (reader.IsLineBufferAccess()) return std::max(width, kPlaceBits);
-  const bool is_value = reader.IsStore()
-                            ? input == reader.GetNumDataInputs() - 1
-                            : !reader.IsLoad();
-  return is_value ? width : kPlaceBits;
+  return IsPlace(reader, input) ? kPlaceBits : width;
 }
 
 }  // namespace
@@ -67,6 +70,38 @@ int32_t BitsRead(const Operand* value) {
     bits = std::max(bits, BitsRead(*reader, value));
   }
   return bits;
+}
+
+bool ReadsSign(const Instruction& reader) {
+  switch (reader.Opcode()) {
+    case OPCODE_abs:
+    case OPCODE_absadd:
+    case OPCODE_absaddw:
+    case OPCODE_absw:
+    case OPCODE_dabs:
+      return true;
+    default:
+      return reader.is_signed();
+  }
+}
+
+bool ReadsFloat(const Instruction& reader, int input) {
+  switch (reader.Opcode()) {
+    case OPCODE_f2i:
+      return input == 0;  // Behind it may stand how many bits that has.
+    case OPCODE_i2f:
+      return false;
+    case OPCODE_sel:
+      return reader.IsFloatingPoint() && input > 0;
+    default:
+      return reader.IsFloatingPoint() && !IsPlace(reader, input);
+  }
+}
+
+bool WritesFloat(const Instruction& writer) {
+  const bool compares = (writer.Meta() & META_FLOATING_POINT) != 0 &&
+                        HasTrait(writer.Opcode(), TRAIT_GIVES_PREDICATES);
+  return writer.IsFloatingPoint() && !compares;
 }
 
 }  // namespace korvane

@@ -1,4 +1,4 @@
-#include "korvane/compiler/representation/bits_read.h"
+#include "korvane/compiler/representation/value_formats.h"
 
 #include <memory>
 #include <string>
@@ -35,6 +35,34 @@ TEST(BitsReadTest, KnowsPlacesFromValues) {
     const std::unique_ptr<Program> program =
         ReadCode("def t0; " + std::string(code));
     EXPECT_EQ(BitsRead(program->FirstInstruction()->Output(0)), bits);
+  }
+}
+
+TEST(ValueFormatsTest, KnowWhoTakesAndGivesFloats) {
+  const struct {
+    const char* code;
+    const char* inputs;  // Each an integer or a float.
+    bool writes_float;
+  } kCases[] = {{"add t1 <- t0, 1;", "ii", false},
+                {"mulfp t1 <- t0, 1.0;", "ff", true},
+                {"sltfp t1 <- t0, 1.0;", "ff", false},
+                {"sltfp p1 <- t0, 1.0;", "ff", false},
+                {"sel.fp t1 <- t0, 1.0, 2.0;", "iff", true},
+                {"mov.fp t1 <- t0;", "f", true},
+                {"i2f.s t1 <- t0, 16;", "ii", true},
+                {"f2i.s t1 <- t0, 16;", "fi", false},
+                {"store.fp __m, t0 <- 1.0;", "iif", true},
+                {"load.fp t1 <- __m, t0;", "ii", true}};
+  for (const auto& [code, inputs, writes_float] : kCases) {
+    SCOPED_TRACE(code);
+    const std::unique_ptr<Program> program = ReadCode(code);
+    const Instruction& instruction = *program->FirstInstruction();
+    std::string formats;
+    for (int i = 0; i < instruction.GetNumDataInputs(); ++i) {
+      formats += ReadsFloat(instruction, i) ? 'f' : 'i';
+    }
+    EXPECT_EQ(formats, inputs);
+    EXPECT_EQ(WritesFloat(instruction), writes_float);
   }
 }
 
