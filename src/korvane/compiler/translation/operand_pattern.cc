@@ -7,6 +7,7 @@
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/representation/value_formats.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation::pattern {
@@ -121,10 +122,7 @@ Pattern Width(int32_t width, const WidthOptions& options, Pattern next) {
 
 Pattern ConsumerWidth(int32_t max_width, Pattern next) {
   return [=, next = std::move(next)](Match* match, Operand* operand) {
-    for (const Instruction* consumer : operand->consumers()) {
-      if (consumer->width() > max_width) return false;
-    }
-    return Continue(next, match, operand);
+    return BitsRead(operand) <= max_width && Continue(next, match, operand);
   };
 }
 

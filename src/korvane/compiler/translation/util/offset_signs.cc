@@ -133,7 +133,7 @@ bool HidesSign(const Operand* value, int32_t width, const Instruction& reader,
   const bool is_boundary = IsBlockBoundary(&reader);
   if (!is_access && !is_boundary) {
     return reader.IsArithmetic() && !reader.IsFloatingPoint() &&
-           reader.width() <= width;
+           BitsRead(reader, value) <= width;
   }
   for (int i = 0; i < static_cast<int>(reader.Inputs().size()); ++i) {
     if (reader.Input(i) != value) continue;
