@@ -191,6 +191,9 @@ void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
   const auto isDone = [&] {
     return maxHits >= 0 && scanA.hits.size() >= maxHits;
   };
+  // The sums of one take half a gigabyte.
+  constexpr int32 kMaxTileSize = 4096;
+  const float tileSize = static_cast<float>(std::min(splitSize, kMaxTileSize));
   Pyramid pyramid(imageA, regionA, memoryE.halved);
   Tile tile(patchSize, memoryE.tile, memoryE.sums);
   for (float scale = scaleOf(std::min(minDistance, maxDistance), refDistance);
@@ -203,8 +206,8 @@ void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
                            regionA.vecMax.y + above);
     const ets_Int2DVec margin(roundUp(width() * scale * 0.5f),
                               roundUp(height() * scale * 0.5f));
-    const int32 columns = roundUp(area.width() / (scale * splitSize));
-    const int32 rows = roundUp(area.height() / (scale * splitSize));
+    const int32 columns = roundUp(area.width() / (scale * tileSize));
+    const int32 rows = roundUp(area.height() / (scale * tileSize));
     for (int32 row = 0; row < rows; ++row) {
       const Part y(area.vecMin.y, area.vecMax.y, row, rows, margin.y);
       for (int32 column = 0; column < columns; ++column) {

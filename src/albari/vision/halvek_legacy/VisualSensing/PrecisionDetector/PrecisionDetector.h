@@ -86,7 +86,8 @@ class vcf_PrecisionDetector
   int32 borderWidth = 0;
   int32 borderHeight = 0;
   float borderSoftening = 0;  // See vbs_softenBorder().
-  // The image is searched in tiles of this size, in pixels of each size.
+  // The image is searched in tiles of this size, in pixels of each size, or of
+  // smaller ones if memory asks for it.
   int32 splitSize = 65000;
   // Halved images are used from 2 to the power of this, times their scale, on.
   int32 downscaleExp = 0;

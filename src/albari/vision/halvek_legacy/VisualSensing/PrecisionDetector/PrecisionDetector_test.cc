@@ -38,6 +38,27 @@ TEST(PrecisionDetectorTest, FindsFacesOfBothSizes) {
               AllOf(HasSubstr("(8 8 1)"), HasSubstr("(32 16 2)")));
 }
 
+// Enlarged for faces that are smaller than the window, it has more pixels than
+// there is memory for.
+TEST(PrecisionDetectorTest, LooksForSmallFacesInLargePhotos) {
+  vcf_Specs specs = faceFeature().specs();
+  specs.transDev = 500;  // Looks at a few places, and sees a face at each.
+  std::string text = written(faceFeature());
+  text.replace(text.find("( 0 )"), 5, "( -999999 )");
+  auto feature = readFrom<vcf_QuadFeature>(text);
+  feature.specs(specs);
+  vcf_PrecisionDetector detector = faceDetector();
+  detector.mainChannels.featureList.clear();
+  detector.mainChannels.featureList.append(feature);
+  detector.setRange(1.2f, 1.3f);
+  detector.setMaxObjects(1);
+  detector.detectionsPerObject = 1;
+  eim_ByteImage photo(1700, 1700);
+  photo.fill(140);
+  EXPECT_EQ(foundBy(detector, colorImage(photo)),
+            "(100 100 0.2) roll 0 1.000000  ");
+}
+
 TEST(PrecisionDetectorTest, FindsTurnedFacesWhenAsked) {
   const eim_SegmLCByteImage image = colorImage(turnedRight(twoTestFaces()));
   vcf_PrecisionDetector detector = faceDetector();
