@@ -105,6 +105,7 @@ struct SlowFaceCase {
   const char* name;
   FaceInfo::Vector4_32f box;
   float down;
+  std::vector<FaceInfo::Vector4_32f> others = {};  // These stay.
 };
 
 class SlowFaceTest : public testing::TestWithParam<SlowFaceCase> {};
@@ -118,7 +119,9 @@ TEST_P(SlowFaceTest, MovesTheMeshWithoutJumps) {
     const float x = step / 1920.0f;
     const float y = x * GetParam().down;
     FaceInfo faces;
-    faces.face_boxes = {GetParam().box + FaceInfo::Vector4_32f{x, x, y, y}};
+    faces.face_boxes = GetParam().others;
+    faces.face_boxes.push_back(GetParam().box +
+                               FaceInfo::Vector4_32f{x, x, y, y});
     processor->SetFaceInfo(faces);
     ASSERT_TRUE(processor->Process().ok());
     common::Plane<float, 2> vertices = processor->OutputMesh().GridData();
@@ -139,7 +142,11 @@ INSTANTIATE_TEST_SUITE_P(
                     SlowFaceCase{
                         "ToTheCorner", {0.74f, 0.79f, 0.22f, 0.3f}, -1},
                     SlowFaceCase{"Near", {0.62f, 0.72f, 0.38f, 0.55f}, 0},
-                    SlowFaceCase{"VeryNear", {0.5f, 0.7f, 0.3f, 0.6f}, 0}),
+                    SlowFaceCase{"VeryNear", {0.5f, 0.7f, 0.3f, 0.6f}, 0},
+                    SlowFaceCase{"TowardsAnother",
+                                 {0.08f, 0.18f, 0.26f, 0.44f},
+                                 0,
+                                 {{0.62f, 0.74f, 0.3f, 0.52f}}}),
     [](const auto& info) { return std::string(info.param.name); });
 
 struct FoldCase {

@@ -10,7 +10,6 @@ namespace wireless_android_camera {
 namespace orthane {
 namespace {
 
-using common::PixelBox;
 using common::Plane;
 using common::Vector2_32f;
 using common::WarpMesh;
@@ -46,7 +45,7 @@ TEST(GradientOptimizerTest, WidensAFace) {
 
 struct EnergyCase {
   const char* name;
-  std::vector<PixelBox> faces;
+  std::vector<FaceBox> faces;
   float face_weight;
   float energy;
 };
