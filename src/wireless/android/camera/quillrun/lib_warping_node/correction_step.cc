@@ -32,6 +32,10 @@ using orthane::OrthanePreviewManager;
 // The host sends the tangential coefficients behind the radial ones.
 constexpr int kCoefficientOrder[] = {0, 1, 6, 7, 2, 3, 4, 5, 8, 9, 10, 11};
 
+// Detectors miss a face now and then, which must not shake the picture. So long
+// a face stays.
+constexpr uint64_t kMaxMissedFrames = 10;
+
 // False if the box is empty.
 bool SetBox(const uint32_t (&rectangle)[4], orthane::AABB* box) {
   box->set_min_x(rectangle[0]);
@@ -133,6 +137,7 @@ bool IsPlausible(float coordinate) {
 
 void CorrectionStep::BeginAnew() {
   faces_.Clear();
+  face_frame_ids_.clear();
   faces_frame_size_ = {};
 }
 
@@ -212,15 +217,14 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   const util::StatusOr<FaceInfo> news =
       GetExternalFaces(metadata_, frame_id, /*crop=*/{});
   const Vector2_32i last_size = std::exchange(faces_frame_size_, frame_size);
-  // Hosts repeat their faces until they have looked for them again.
-  const bool have_moved = last_size != frame_size ||
-                          (news.ok() && news->face_boxes != faces_.face_boxes);
-  if (news.ok()) {
-    faces_ = *news;
-  } else {
+  const std::vector<FaceInfo::Vector4_32f> last_boxes = faces_.face_boxes;
+  const bool has_zoomed = last_size != frame_size;
+  if (has_zoomed) {
     ZoomIn(last_size.Cast<float>() / frame_size.Cast<float>(), &faces_);
   }
-  if (has_new_shape || have_moved) {
+  if (news.ok()) UpdateFaces(frame_id, *news);
+  // Hosts repeat their faces until they have looked for them again.
+  if (has_new_shape || has_zoomed || faces_.face_boxes != last_boxes) {
     live_processor_->SetFaceInfo(faces_);
     const util::Status status = live_processor_->Process();
     if (!status.ok()) LOG(WARNING) << "Faces are not corrected: " << status;
@@ -233,6 +237,23 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
       straightening.CellSize() / face_mesh.CellSize() * face_mesh.GridData();
   // The lens bends what perspective stretches.
   return Compose(straightening, shape);
+}
+
+void CorrectionStep::UpdateFaces(int64_t frame_id, FaceInfo news) {
+  const std::vector<int32_t> seen = news.track_ids;
+  std::vector<int64_t> frame_ids(seen.size(), frame_id);
+  for (int32_t i = 0; i < faces_.NumFaces(); ++i) {
+    // Too many also if the host counts frames anew.
+    const uint64_t missed_frames = frame_id - face_frame_ids_[i];
+    if (missed_frames > kMaxMissedFrames ||
+        std::count(seen.begin(), seen.end(), faces_.track_ids[i]) > 0) {
+      continue;
+    }
+    news.AppendFace(faces_, i);
+    frame_ids.push_back(face_frame_ids_[i]);
+  }
+  faces_ = std::move(news);
+  face_frame_ids_ = std::move(frame_ids);
 }
 
 }  // namespace quillrun

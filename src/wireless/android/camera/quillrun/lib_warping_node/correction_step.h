@@ -47,6 +47,8 @@ class CorrectionStep {
   common::LookupMesh CorrectFaces(int64_t frame_id,
                                   const common::Vector2_32i& frame_size,
                                   const common::LookupMesh& straightening);
+  // Keeps faces that the host misses only for a moment.
+  void UpdateFaces(int64_t frame_id, lib_face::FaceInfo news);
 
   const WarpingProperties& properties_;
   const WarpingMetadata& metadata_;
@@ -58,6 +60,7 @@ class CorrectionStep {
   std::string lens_;  // How the host described that of the preview.
   // The last that the host told, where they are in the last frame.
   lib_face::FaceInfo faces_;
+  std::vector<int64_t> face_frame_ids_;  // Where the host saw each last.
   common::Vector2_32i faces_frame_size_;
 };
 

@@ -197,15 +197,27 @@ TEST_F(CorrectionStepTest, ForgetsFacesWhileAnotherCameraFilms) {
   ExpectPoint(2, 25, 11, 18432, -2048);
 }
 
+TEST_F(CorrectionStepTest, KeepsFacesThatTheHostMissesForAMoment) {
+  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
+  SendLens(0, std::vector<float>(12));
+  for (int64_t id = 0; id < 20; ++id) {
+    SendMetadata(id, 0);
+    SendFace(id);
+    if (id > 0) host_.Send<int64_t>("face_ids", id, {});
+    host_.Process(id);
+    if (id < 5) ExpectPoint(id, 25, 11, 17340.8f, -1992.4f, 16);
+  }
+  ExpectPoint(19, 25, 11, 18432, -2048);
+}
+
 TEST_F(CorrectionStepTest, MakesNewMeshesOnlyForFacesThatMove) {
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   SendLens(0, std::vector<float>(12));
   const std::vector<float> here = {3010, 1200, 3390, 1700};
   const std::vector<float> there = {3020, 1200, 3400, 1700};
-  const std::vector<float> nowhere(4);
   std::vector<std::vector<float>> meshes;
   const base::LogCapture log;
-  for (const auto& box : {here, here, there, there, nowhere, here}) {
+  for (const auto& box : {here, here, there, there, here}) {
     const int64_t frame_id = meshes.size();
     SendMetadata(frame_id, 0);
     SendFace(frame_id, box);
@@ -215,8 +227,7 @@ TEST_F(CorrectionStepTest, MakesNewMeshesOnlyForFacesThatMove) {
   EXPECT_EQ(meshes[1], meshes[0]);
   EXPECT_NE(meshes[2], meshes[0]);
   EXPECT_EQ(meshes[3], meshes[2]);
-  EXPECT_FLOAT_EQ(meshes[4][32], 32768);
-  EXPECT_EQ(meshes[5], meshes[0]);
+  EXPECT_EQ(meshes[4], meshes[0]);
   EXPECT_THAT(log.Infos(), Contains(HasSubstr("Level 0: cost")).Times(3));
 }
 
