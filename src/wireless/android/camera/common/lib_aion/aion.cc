@@ -102,7 +102,8 @@ bool KnowsLevels() {
   return version != nullptr && strncmp(version, "OpenGL ES 2", 11) != 0;
 }
 
-void BindImageToTexture(EGLImageKHR image, GLuint texture) {
+// False if GL takes the image for no such texture, which depends on its format.
+bool BindImageToTexture(EGLImageKHR image, GLuint texture) {
   static const auto set_image =
       reinterpret_cast<PFNGLEGLIMAGETARGETTEXTURE2DOESPROC>(
           eglGetProcAddress("glEGLImageTargetTexture2DOES"));
@@ -110,7 +111,9 @@ void BindImageToTexture(EGLImageKHR image, GLuint texture) {
   GLint previous = 0;
   glGetIntegerv(GL_TEXTURE_BINDING_2D, &previous);
   glBindTexture(GL_TEXTURE_2D, texture);
+  glGetError();  // An earlier one.
   set_image(GL_TEXTURE_2D, image);
+  const bool is_texture = glGetError() == GL_NO_ERROR;
   // By default a texture is filtered over several levels, and without them
   // black.
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
@@ -118,6 +121,7 @@ void BindImageToTexture(EGLImageKHR image, GLuint texture) {
     glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_LOD, kHighestLevel);
   }
   glBindTexture(GL_TEXTURE_2D, previous);
+  return is_texture;
 }
 
 // A context that shares the owner's textures, or none if the owner is gone.
@@ -331,13 +335,13 @@ GLuint IonLibrary::MapTexture(const ImageLayout& layout,
   }
   GLuint texture = 0;
   glGenTextures(1, &texture);
-  if (texture == 0) {
+  if (texture == 0 || !BindImageToTexture(image, texture)) {
     LOG(ERROR) << "Failed to allocate texture.";
+    glDeleteTextures(1, &texture);
     DestroyImage(egl.display, image);
     UnmapNativeBuffer(native_buffer);
     return 0;
   }
-  BindImageToTexture(image, texture);
   absl::MutexLock lock(&textures_mutex_);
   Texture& entry = textures_[{egl.display, egl.context, texture}];
   if (entry.native_buffer != nullptr) {

@@ -2,6 +2,8 @@
 
 #include <EGL/egl.h>
 #include <EGL/eglext.h>
+#include <GLES2/gl2.h>
+#include <GLES2/gl2ext.h>
 #include <GLES3/gl3.h>
 #include <dlfcn.h>
 
@@ -21,8 +23,24 @@
 namespace {
 
 bool driver_is_strict = false;
+bool driver_refuses_images = false;
 
 }  // namespace
+
+// Drivers may make an image of a format that they take for no such texture.
+extern "C" __eglMustCastToProperFunctionPointerType eglGetProcAddress(
+    const char* name) {
+  constexpr char kSetImage[] = "glEGLImageTargetTexture2DOES";
+  static const auto drivers = reinterpret_cast<decltype(&eglGetProcAddress)>(
+      dlsym(RTLD_NEXT, "eglGetProcAddress"));
+  static const auto set_image =
+      reinterpret_cast<PFNGLEGLIMAGETARGETTEXTURE2DOESPROC>(drivers(kSetImage));
+  if (strcmp(name, kSetImage) != 0) return drivers(name);
+  return reinterpret_cast<__eglMustCastToProperFunctionPointerType>(
+      +[](GLenum target, GLeglImageOES image) {
+        set_image(target, driver_refuses_images ? nullptr : image);
+      });
+}
 
 // Strict drivers give contexts no later version than these ask for.
 extern "C" const GLubyte* glGetString(GLenum name) {
@@ -247,6 +265,18 @@ TEST_F(AionTextureTest, FailedMappingLeavesNothingBehind) {
   char not_ion[64];
   EXPECT_EQ(MapTexture2D(not_ion, 8, 1, 64, 1, kLuma, 64, false), 0);
   EXPECT_THAT(log.Errors(), ElementsAre("MapTexture2D failed!"));
+}
+
+TEST_F(AionTextureTest, ImageThatIsNoTextureIsNotMapped) {
+  void* const pixels = Alloc(64);
+  driver_refuses_images = true;
+  base::LogCapture log;
+  EXPECT_EQ(MapTexture2D(pixels, 64, 1, 64, 1, kLuma, 64, false), 0);
+  driver_refuses_images = false;
+  EXPECT_THAT(log.Errors(), ElementsAre("Failed to allocate texture."));
+  EXPECT_EQ(ion_.counts().native_buffers, 0);
+  EXPECT_EQ(glGetError(), GL_NO_ERROR);
+  Free(pixels);
 }
 
 // Only an EGL that knows protected content can map it.
