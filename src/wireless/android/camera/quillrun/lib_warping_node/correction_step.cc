@@ -103,6 +103,17 @@ void ZoomIn(const Vector2_32f& factors, FaceInfo* faces) {
   }
 }
 
+// Whether one of `boxes` lies over the middle of `box`. Not all hosts keep the
+// ids of faces.
+bool IsCovered(const FaceInfo::Vector4_32f& box,
+               const std::vector<FaceInfo::Vector4_32f>& boxes) {
+  const float x = (box[0] + box[1]) / 2;
+  const float y = (box[2] + box[3]) / 2;
+  return std::any_of(boxes.begin(), boxes.end(), [=](const auto& other) {
+    return other[0] <= x && x <= other[1] && other[2] <= y && y <= other[3];
+  });
+}
+
 // The mesh of a picture that is `scale` times as large, seen from its middle.
 // Around the old one, the outer cells go on straight.
 LookupMesh ScalePicture(const LookupMesh& mesh, float scale) {
@@ -240,13 +251,12 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
 }
 
 void CorrectionStep::UpdateFaces(int64_t frame_id, FaceInfo news) {
-  const std::vector<int32_t> seen = news.track_ids;
-  std::vector<int64_t> frame_ids(seen.size(), frame_id);
+  std::vector<int64_t> frame_ids(news.NumFaces(), frame_id);
   for (int32_t i = 0; i < faces_.NumFaces(); ++i) {
     // Too many also if the host counts frames anew.
     const uint64_t missed_frames = frame_id - face_frame_ids_[i];
     if (missed_frames > kMaxMissedFrames ||
-        std::count(seen.begin(), seen.end(), faces_.track_ids[i]) > 0) {
+        IsCovered(faces_.face_boxes[i], news.face_boxes)) {
       continue;
     }
     news.AppendFace(faces_, i);

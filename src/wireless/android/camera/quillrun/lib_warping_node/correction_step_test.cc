@@ -221,6 +221,7 @@ TEST_F(CorrectionStepTest, MakesNewMeshesOnlyForFacesThatMove) {
     const int64_t frame_id = meshes.size();
     SendMetadata(frame_id, 0);
     SendFace(frame_id, box);
+    host_.Send<int64_t>("face_ids", frame_id, {frame_id});
     host_.Process(frame_id);
     meshes.push_back(host_.Get<float>("realtime_grid_transform", frame_id));
   }
