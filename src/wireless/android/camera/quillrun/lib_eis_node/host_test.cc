@@ -144,7 +144,7 @@ class Host {
   // The grids of all frames. The host asks for one when it has sent the next
   // quarter of a second.
   std::vector<Grid> Run(int num_frames) {
-    const int frames_ahead = settings_.speed.frames_per_second / 4 + 1;
+    const int frames_ahead = (settings_.speed.frames_per_second + 3) / 4;
     std::vector<Grid> grids;
     for (int frame = 0; frame < num_frames + frames_ahead; ++frame) {
       SendFrame(frame);
