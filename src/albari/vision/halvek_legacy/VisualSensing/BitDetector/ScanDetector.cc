@@ -292,6 +292,16 @@ void vbf_ScanDetector::prepareScanner() const {
   scannerE.family = family;
 }
 
+// Up to two pixels less are left of a picture than a division tells.
+bool vbf_ScanDetector::hasBits(const eim_ByteImage& imageA,
+                               const std::vector<Step>& stepsA) const {
+  const auto side =
+      static_cast<float>(std::min(imageA.width(), imageA.height()));
+  return std::all_of(stepsA.begin(), stepsA.end(), [&](const Step& stepA) {
+    return side / scannerE.minScale >= 2.0f * stepA.bitParam.outerRadius + 3;
+  });
+}
+
 int32 vbf_ScanDetector::process(const eim_ByteImage& imageA,
                                 ets_Float3DVecArr& ulsArrA,
                                 ebs_FloatArr& actArrA) const {
@@ -310,6 +320,7 @@ int32 vbf_ScanDetector::scan(const eim_ByteImage& imageA, const Look* lookA,
   const std::vector<Step> steps = this->steps();
   prepareScanner();
   Search search(*this, steps, lookA, ulsArrA, actArrA);
+  if (!hasBits(imageA, steps)) return search.finish();
   scannerE.assign(imageA, steps[0].bitParam);
   while (scannerE.positions() > 0) {
     search.scan();

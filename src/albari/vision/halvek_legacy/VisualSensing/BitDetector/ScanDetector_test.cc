@@ -82,6 +82,21 @@ TEST(ScanDetectorTest, FindsFacesOfBothSizes) {
                        "graph"));
 }
 
+TEST(ScanDetectorTest, FindsNothingInPicturesSmallerThanFaces) {
+  vbf_BitParam param;
+  param.outerRadius = 3;
+  vbf_ScanDetector detector = faceDetector();
+  detector.bitParam.set(param);
+  detector.setRange(40, 100);
+  for (const auto& [width, height] :
+       {std::pair(0, 0), {1, 500}, {9, 9}, {40, 30}, {53, 80}, {64, 54}}) {
+    eim_ByteImage picture(width, height);
+    picture.fill(140);
+    EXPECT_THAT(windowsOf(detector, picture), EndsWith(" -1  "))
+        << width << " x " << height;
+  }
+}
+
 // All features have to agree.
 TEST(ScanDetectorTest, ConfirmsWithFurtherFeatures) {
   vbf_ScanDetector detector = faceDetector();
