@@ -33,6 +33,14 @@ struct vbs_TmplScanPlan {
   std::vector<ets_IntRect> exclusions;
 };
 
+// Whether a feature was turned so that it needs a window that lies across those
+// of this size.
+template <typename Feature>
+bool vbs_liesAcross(const Feature& featureA, int32 widthA, int32 heightA) {
+  return widthA != heightA &&
+         (featureA.patchWidth() > widthA || featureA.patchHeight() > heightA);
+}
+
 // The search for faces in an image, one size after the other. A view is the
 // image in one size:
 //
@@ -69,6 +77,12 @@ class vbs_TmplScan {
   template <typename View>
   void look(const View& viewA, const Patch& patchA);
 
+  // What the function says of the feature's window. One that lies across has
+  // the same middle, for which there may be no room.
+  template <typename Judge>
+  static int32 judge(const Feature& featureA, const Patch& patchA,
+                     const Judge& judgeA);
+
   const vbs_TmplScanPlan<Feature>& planE;
   std::vector<bool> openE;  // By channel.
 };
@@ -95,8 +109,17 @@ void vbs_TmplScan<Feature>::search(View& viewA) {
   const Feature& first = *(hasGates ? planE.gates : planE.channels)[0];
   const int32 step = std::max(first.transRange(), 1);
   const int32 around = step / 2;
+  // Windows that lie across may be higher.
+  const Patch size = viewA.patch(0, 0);
+  const bool hasAcross = std::any_of(
+      planE.channels.begin(), planE.channels.end(), [&](const auto& channelA) {
+        return vbs_liesAcross(*channelA, size.width, size.height);
+      });
+  const int32 rows =
+      around +
+      (hasAcross ? std::max((size.width - size.height + 1) / 2, 0) : 0);
   for (int32 y = around; y <= viewA.maxY() - around; y += step) {
-    viewA.provideRows(y - around, y + around);
+    viewA.provideRows(std::max(y - rows, 0), y + rows);
     const auto excluded = excludedPlaces(viewA, viewA.patch(0, y));
     for (int32 x = around; x <= viewA.maxX() - around; x += step) {
       if (std::any_of(excluded.begin(), excluded.end(), [x](const auto& pairA) {
@@ -145,6 +168,19 @@ std::vector<std::pair<int32, int32>> vbs_TmplScan<Feature>::excludedPlaces(
 }
 
 template <typename Feature>
+template <typename Judge>
+int32 vbs_TmplScan<Feature>::judge(const Feature& featureA, const Patch& patchA,
+                                   const Judge& judgeA) {
+  if (!vbs_liesAcross(featureA, patchA.width, patchA.height)) {
+    return judgeA(patchA);
+  }
+  Patch across = patchA;
+  std::swap(across.width, across.height);
+  const int32 margin = (patchA.height - patchA.width) / 2;
+  return across.move(-margin, margin) ? judgeA(across) : vbs_REJECTED;
+}
+
+template <typename Feature>
 bool vbs_TmplScan<Feature>::openChannels(const Patch& patchA) {
   const vbs_Window window = patchA.window();
   const float count = static_cast<float>(patchA.width * patchA.height);
@@ -156,7 +192,11 @@ bool vbs_TmplScan<Feature>::openChannels(const Patch& patchA) {
   std::fill(openE.begin(), openE.end(), false);
   bool opened = false;
   for (size_t gate = 0; gate < planE.gates.size(); ++gate) {
-    if (planE.gates[gate]->test(patchA, invDev) == vbs_REJECTED) continue;
+    const Feature& feature = *planE.gates[gate];
+    const int32 status = judge(feature, patchA, [&](const Patch& windowA) {
+      return feature.test(windowA, invDev);
+    });
+    if (status == vbs_REJECTED) continue;
     for (const int32 channel : planE.opened[gate]) {
       openE[channel] = opened = true;
     }
@@ -172,7 +212,9 @@ void vbs_TmplScan<Feature>::look(const View& viewA, const Patch& patchA) {
     const Feature& feature = *planE.channels[channel];
     typename Feature::Opinion opinion;
     opinion.status = vbs_REJECTED;
-    const int32 status = feature.evaluate(patchA, opinion);
+    const int32 status = judge(feature, patchA, [&](const Patch& windowA) {
+      return feature.evaluate(windowA, opinion);
+    });
     const bool isStrongest = opinion.confidence > strongest.act;
     if (status == vbs_REJECTED && !isStrongest) continue;
     const ets_Float2DVec corner = viewA.corner(patchA);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
@@ -16,11 +17,16 @@ namespace {
 
 // The roll at which the feature sees most in its window.
 float refinedRoll(const vde_DetInfo& infoA, const vlf_Feature& featureA,
-                  const vlf_PatchSize& sizeA, const eim_ByteImage& imageA) {
+                  vlf_PatchSize sizeA, const eim_ByteImage& imageA) {
   const float step = featureA.specs().rollDev * 0.4f;
   const float scale = infoA.uls.z;
   const ets_Float2DVec center = vbs_centerOf(infoA, sizeA.width, sizeA.height);
-  const ets_Float2DAlt toImage(ets_Float2DVec(infoA.uls), {scale, 0, 0, scale});
+  ets_Float2DVec corner(infoA.uls);
+  if (vbs_liesAcross(featureA, sizeA.width, sizeA.height)) {
+    std::swap(sizeA.width, sizeA.height);
+    corner = center - ets_Float2DVec(sizeA.width, sizeA.height) * 0.5f * scale;
+  }
+  const ets_Float2DAlt toImage(corner, {scale, 0, 0, scale});
   float roll = infoA.roll;
   double best = std::numeric_limits<double>::lowest();
   eim_ByteImage window;

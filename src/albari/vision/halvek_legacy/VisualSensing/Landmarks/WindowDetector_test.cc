@@ -367,6 +367,38 @@ TEST(AdvancedDetectorTest, FindsTheMark) {
   EXPECT_EQ(found(detector, turned), "(24 24 1) roll 90 0.0032  ");
 }
 
+// The mark lies at the upper left end of such a window. The box that is found
+// has its middle.
+TEST(AdvancedDetectorTest, FindsTurnedMarksInWindowsThatAreNoSquares) {
+  eim_ByteImage turned = markAt(24, 24);
+  turned.mirrorX();
+  const auto finds = [&turned](int32 widthA, int32 heightA, float rollA) {
+    std::string text = written(markWithRollDev());
+    text.replace(text.find("16"), 2, std::to_string(widthA));
+    text.replace(text.find("16", text.find("patch height")), 2,
+                 std::to_string(heightA));
+    auto detector = withSettings<vlf_AdvancedDetector>();
+    detector.patchSize = {widthA, heightA};
+    detector.sectionHeight = 24;
+    detector.mainChannels.featureList.append(
+        readFrom<vlf_CompactQuadFeature>(text));
+    detector.setRange(10, 11);
+    detector.setSensitivity(0);
+    detector.setRollRange(rollA - 20, 40);
+    const std::string mark = found(detector, turned);
+    detector.preChannels = detector.mainChannels;
+    EXPECT_EQ(found(detector, turned), mark);
+    detector.rollRefinement = true;
+    EXPECT_THAT(found(detector, turned),
+                StartsWith(mark.substr(0, mark.find("roll"))));
+    return mark;
+  };
+  EXPECT_EQ(finds(16, 20, 90), "(22 22 1) roll 90 0.0032  ");
+  EXPECT_EQ(finds(16, 20, -90), "(26 22 1) roll -90 0.0032  ");
+  EXPECT_EQ(finds(22, 16, 90), "(21 27 1) roll 90 0.0032  ");
+  EXPECT_EQ(finds(22, 16, -90), "(21 21 1) roll -90 0.0032  ");
+}
+
 // Rolls go from -180 to 180 degrees, also once they are refined.
 TEST(AdvancedDetectorTest, RefinesTheRollOfHeadsUpsideDown) {
   vlf_CompactQuadFeature feature = markWithRollDev();

@@ -17,6 +17,19 @@ vcf_Patch::vcf_Patch(const vcf_PatchSize& sizeA, int32 xA, int32 yA,
   sqSums = reinterpret_cast<const uint32*>(sumsA.sqr.data) + place;
 }
 
+bool vcf_Patch::move(int32 dxA, int32 dyA) {
+  if (x + dxA < 0 || x + dxA + width > imgWidth || y + dyA < 0 ||
+      y + dyA + height > imgHeight) {
+    return false;
+  }
+  x += dxA;
+  y += dyA;
+  const int64 places = int64{dyA} * intWidth + 4 * dxA;
+  sums += places;
+  sqSums += places;
+  return true;
+}
+
 esm_InStream& vcf_Patch::read(esm_InStream& inA) {
   sums = nullptr;
   sqSums = nullptr;

@@ -58,6 +58,9 @@ class vcf_Patch : public ebs_TmplRecord<vcf_Patch> {
 
   esm_InStream& read(esm_InStream& inA) override;
 
+  // Stays where it is, and returns false, if it would leave the image.
+  bool move(int32 dxA, int32 dyA);
+
   vbs_Window window() const { return {sums, sqSums, 4, intWidth}; }
 
   int32 width = 0;

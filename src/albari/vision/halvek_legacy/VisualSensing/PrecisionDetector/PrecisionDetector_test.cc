@@ -77,6 +77,19 @@ TEST(PrecisionDetectorTest, FindsTurnedFacesWhenAsked) {
   }
 }
 
+// The box that is found has the middle of the window, which lies across.
+TEST(PrecisionDetectorTest, FindsTurnedFacesInWindowsThatAreNoSquares) {
+  std::string text = written(faceFeature());
+  text.replace(text.find("8", text.find("patch height")), 1, "10");
+  vcf_PrecisionDetector detector = faceDetector();
+  detector.patchSize = {8, 10};
+  detector.mainChannels.featureList.clear();
+  detector.mainChannels.featureList.append(readFrom<vcf_QuadFeature>(text));
+  detector.setRollRange(-180, 360);
+  EXPECT_EQ(foundBy(detector, colorImage(turnedRight(twoTestFaces()))),
+            "(31 7 1) roll 90 0.925432  (14 30 2) roll 90 0.925432  ");
+}
+
 // The features that look first skip what is excluded.
 TEST(PrecisionDetectorTest, LetsOtherFeaturesLookFirst) {
   const eim_SegmLCByteImage image = colorImage(twoTestFaces());
