@@ -25,6 +25,17 @@ ets_FloatRect boxOf(const ebs_Object& objectA) {
   return ebs_cast<eim_Image>(objectA)->rect();
 }
 
+// The map may turn the box: this is the one around what becomes of it.
+ets_FloatRect boxAround(const ets_FloatRect& boxA, const ets_Float2DAlt& mapA) {
+  ets_FloatPolygon corners;
+  for (const float x : {boxA.vecMin.x, boxA.vecMax.x}) {
+    for (const float y : {boxA.vecMin.y, boxA.vecMax.y}) {
+      corners.append(ets_Float2DVec(x, y));
+    }
+  }
+  return corners.transform(mapA).boundingRect();
+}
+
 }  // namespace
 
 esm_OutStream& epi_TransferList::write(esm_OutStream& outA) const {
@@ -170,7 +181,7 @@ void epi_AltCnv::inProcess() {
       } else if (auto* const cluster = ebs_cast<ege_Cluster2D>(*result)) {
         cluster->map(planeMap);
       } else if (auto* const info = ebs_cast<eim_ImageInfo>(*result)) {
-        info->boundingBox.transform(planeMap);
+        info->boundingBox = boxAround(info->boundingBox, planeMap);
         info->boundingPolygon.transform(planeMap);
         lastInfo = info;
       } else {

@@ -319,6 +319,24 @@ TEST(AltCnvTest, BringsABoxIntoPlace) {
               testing::EndsWith("'ebs_StringObj' and cannot be converted"));
 }
 
+TEST(AltCnvTest, KeepsTheFaceOfATurnedPhotoInItsBox) {
+  const egp_SpatialGraph upright = head();
+  for (const float angle : {0.f, 0.8f, 1.6f, 3.1f, -1.6f}) {
+    egp_SpatialGraph graph = upright;
+    graph.map(ets_Float3DMat().rotationZ(angle));
+    epi_AltCnv module;
+    module.dstRefObjRef = upright;
+    module.transfers.pairs = {{epi_MAIN_IMAGE_INFO, epi_MAIN_IMAGE_INFO}};
+    const epi_CommonDCR carrier = carrierWith(graph, graph.boundingBox());
+    module.in(carrier);
+    const ets_FloatRect& box =
+        carrier.object<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).boundingBox;
+    EXPECT_NEAR(box.intersect(upright.boundingBox()).area(),
+                upright.boundingBox().area(), 0.01)
+        << angle;
+  }
+}
+
 TEST(AltCnvTest, PutsOneThingInThePlaceOfAnother) {
   epi_AltCnv module;
   module.transfers.pairs = {{epi_MAIN_IMAGE_INFO, epi_USER1},
