@@ -14,8 +14,10 @@ void vpi_JpvPreImage::encode(const eim_ByteImage& imageA,
   coordAdjustE = coordAdjustA;
   eim_UVByteImage scaled;
   if (colorPtrA != nullptr && settingsA.uvScale < 1) {
-    const auto resized = [&](int32 side) {
-      return ebs_roundToInt32(settingsA.uvScale * static_cast<float>(side));
+    const auto resized = [&](int32 side) {  // Some colour has to be left.
+      return std::max(
+          std::min(side, 1),
+          ebs_roundToInt32(settingsA.uvScale * static_cast<float>(side)));
     };
     vpi_resize(*colorPtrA, settingsA.uvScale, resized(colorPtrA->width()),
                resized(colorPtrA->height()), coordAdjustA, scaled);

@@ -64,6 +64,14 @@ TEST(JpvPreImageTest, KeepsColorAtTheScaleThatItIsGiven) {
   }
 }
 
+TEST(JpvPreImageTest, KeepsTheColorOfNarrowPictures) {
+  vpi_JpvPreImageCreator creator;
+  creator.uvScale = 0.1f;
+  eim_UVByteImage color;
+  packed(makePicture(4, 60), creator).getUVByteImage(color);
+  EXPECT_NEAR(color.pixel(0, 0).v, 160, 8);
+}
+
 TEST(JpvPreImageTest, LeavesColorAway) {
   vpi_JpvPreImageCreator creator;
   creator.allowColor = false;
