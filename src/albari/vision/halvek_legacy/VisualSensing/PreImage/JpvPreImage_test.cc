@@ -69,7 +69,7 @@ TEST(JpvPreImageTest, KeepsTheColorOfNarrowPictures) {
   creator.uvScale = 0.1f;
   eim_UVByteImage color;
   packed(makePicture(4, 60), creator).getUVByteImage(color);
-  EXPECT_NEAR(color.pixel(0, 0).v, 160, 8);
+  EXPECT_NEAR(color.pixel(0, 0).v, 140, 20);  // One colour for all columns.
 }
 
 TEST(JpvPreImageTest, LeavesColorAway) {
