@@ -50,7 +50,7 @@ ebs_Object& vcv_SdkCue::operator=(const ebs_Object& objectA) {
   }
   ebs_IntArr words;
   words.size(cue->exportSize(), false);
-  if (words.size() > 0) cue->exportArr(wordsOf(words), words.size());
+  cue->exportArr(wordsOf(words), words.size());
   dataE = words;
   borrowedE = nullptr;
   return *this;

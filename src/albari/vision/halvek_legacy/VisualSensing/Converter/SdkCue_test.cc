@@ -33,6 +33,12 @@ TEST(SdkCueTest, HoldsTheTemplateOfAnyCue) {
   EXPECT_NE(errorOf([] { vcv_SdkCue cue{ebs_IntArr()}; }), "");
 }
 
+// Else it would be stored as an empty one.
+TEST(SdkCueTest, SaysWhichCueHasNoTemplate) {
+  EXPECT_THAT(errorOf([] { vcv_SdkCue cue{makeFloatCue({1})}; }),
+              HasSubstr("not implemented in 'evc_FloatCue'"));
+}
+
 TEST(SdkCueTest, CopiesAndStoresTemplatesOfOthers) {
   const std::vector<uint32> words = exported(compactCue());
   vcv_SdkCue borrowing;
