@@ -208,7 +208,7 @@ ets_FloatVec vmm_WgtModelManager::infoVec(const evc_Cue& cueA,
   const vmm_WgtModel& model = weighted(modelA, kInfoVec);
   ebs_FloatArr sims;
   for (int32 i = 0; i < model.size(); ++i) {
-    sims.append(relator.object<evc_Relator>().sim(cueA, model.cue(i)));
+    sims.append(cueA.sim(model.cue(i), relator.object<evc_Relator>()));
   }
   ets_FloatVec info;
   for (const float exponent : scorePowArr) {
@@ -235,7 +235,7 @@ void vmm_WgtModelManager::requireRelator(const char* signatureA) const {
 // those of alike ones.
 float vmm_WgtModelManager::sim(const evc_Cue& cue1A,
                                const evc_Cue& cue2A) const {
-  return std::max(relator.object<evc_Relator>().sim(cue1A, cue2A), 0.0f);
+  return std::max(cue1A.sim(cue2A, relator.object<evc_Relator>()), 0.0f);
 }
 
 float vmm_WgtModelManager::power(const evc_Cue& cue1A,

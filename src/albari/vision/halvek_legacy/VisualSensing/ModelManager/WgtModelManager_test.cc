@@ -68,6 +68,17 @@ TEST(WgtModelManagerTest, ComparesMostlyWithTheMostSimilarCues) {
   EXPECT_EQ(manager.compare(two.seen(), vmm_WgtModel()), 0);
 }
 
+TEST(WgtModelManagerTest, ComparesCuesThatHaveGotScores) {
+  const vmm_WgtModelManager manager = managerWithRelator();
+  const Scene scene({0.5f});
+  vcv_ScoredCue seen, known;
+  seen.cueRef.set(scene.seen());
+  known.cueRef.set(scene.model.cue(0));
+  vmm_WgtModel model;
+  model.set("0", known);
+  EXPECT_NEAR(manager.compare(seen, model), 0.5, 1e-4);
+}
+
 // Says that everything is the opposite of everything.
 class OppositeRelator : public TestObject<OppositeRelator, evc_Relator> {
  public:
