@@ -110,57 +110,80 @@ void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::init() const {
       throw ert_RangeError("void %s::init() const: '%i' points are too many",
                            Self::staticClassId().name, srcClusterE.size());
     }
+    const Cluster targets = takePoints();
     fitWidths();
-    fitPulls();
+    fitPulls(targets);
   }
   isFittedE = true;
 }
 
+// Returns where the points that pull shall go. Of two at one place, or with no
+// more than rounding between them, both would pull without end.
+template <typename Self, typename Cluster, typename Alt, typename VectorMap>
+Cluster ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::takePoints() const {
+  constexpr double kLeastDistance = 1e-4;  // Against that from the centre.
+  const Vec center = srcClusterE.center();
+  double squares = 0;
+  for (const Vec& point : srcClusterE) squares += (point - center).norm2();
+  const double least =
+      kLeastDistance * kLeastDistance * squares / srcClusterE.size();
+  Cluster targets;
+  pointsE.free();
+  for (int32 i = 0; i < srcClusterE.size(); ++i) {
+    const Vec& point = srcClusterE[i];
+    const bool isTaken = std::any_of(
+        pointsE.begin(), pointsE.end(),
+        [&](const Vec& otherA) { return (point - otherA).norm2() <= least; });
+    if (isTaken) continue;
+    pointsE.add(point);
+    targets.add(dstClusterE[i]);
+  }
+  return targets;
+}
+
 template <typename Self, typename Cluster, typename Alt, typename VectorMap>
 void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::fitWidths() const {
-  const int32 count = srcClusterE.size();
+  const int32 count = pointsE.size();
   squaredWidthsE.size(count, false);
   if (typeE == ege_RBF_GAUSSIAN_AUTO_LOCAL ||
       typeE == ege_RBF_HAIRY_AUTO_LOCAL) {
     // Each looks only at the points before it, the first one at all.
     for (int32 i = 0; i < count; ++i) {
       squaredWidthsE[i] =
-          squaredDistanceToOthers(srcClusterE, i, i == 0 ? count : i);
+          squaredDistanceToOthers(pointsE, i, i == 0 ? count : i);
     }
     return;
   }
   if (typeE == ege_RBF_GAUSSIAN_AUTO || typeE == ege_RBF_HAIRY_AUTO) {
     float smallest = std::numeric_limits<float>::max();
     for (int32 i = 1; i < count; ++i) {
-      smallest = std::min(smallest, squaredDistanceToOthers(srcClusterE, i, i));
+      smallest = std::min(smallest, squaredDistanceToOthers(pointsE, i, i));
     }
     sigmaE = std::sqrt(smallest);
   }
   squaredWidthsE.fill(sigmaE * sigmaE);
 }
 
-// Solves for the pulls that close the gaps at all source points.
+// Solves for the pulls that close the gaps at all points.
 template <typename Self, typename Cluster, typename Alt, typename VectorMap>
-void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::fitPulls() const {
-  const int32 count = srcClusterE.size();
+void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::fitPulls(
+    const Cluster& targetsA) const {
+  const int32 count = pointsE.size();
   const int32 dimensions = std::size(kAxes<Vec>);
-  // With two equal points there is no solution, but rounding may hide that.
-  bool isSolvable = true;
   ets_FloatMat mat(count, count);
   ets_FloatMat gaps(dimensions, count);
   for (int32 i = 0; i < count; ++i) {
     for (int32 j = 0; j <= i; ++j) {
-      const double distance = (srcClusterE[i] - srcClusterE[j]).norm2();
-      isSolvable = isSolvable && (i == j || distance > 0);
+      const double distance = (pointsE[i] - pointsE[j]).norm2();
       mat[i][j] = mat[j][i] =
           static_cast<float>(pull(typeE, distance, squaredWidthsE[i]));
     }
-    const Vec gap = dstClusterE[i] - altE.map(srcClusterE[i]);
+    const Vec gap = targetsA[i] - altE.map(pointsE[i]);
     for (int32 axis = 0; axis < dimensions; ++axis) {
       gaps[i][axis] = gap.*kAxes<Vec>[axis];
     }
   }
-  if (!isSolvable || !ets_eliminate(mat, gaps)) {
+  if (!ets_eliminate(mat, gaps)) {
     throw ert_Error("init: matrix inversion failed for xCoeffs.\n");
   }
   pullsE.size(count, false);
@@ -182,7 +205,7 @@ const VectorMap& ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::map(
     const Vec& inA, Vec& outA) const {
   Vec mapped = alt().map(inA);
   for (int32 i = 0; i < pullsE.size(); ++i) {
-    const double distance = (inA - srcClusterE[i]).norm2();
+    const double distance = (inA - pointsE[i]).norm2();
     mapped += pullsE[i] *
               static_cast<float>(pull(typeE, distance, squaredWidthsE[i]));
   }

@@ -18,7 +18,8 @@ FACE_NAMESPACE_BEGIN
 //
 // They are an affine map, and for each source point a pull that closes the gap
 // which the affine map leaves there. The *_AUTO_LOCAL types close it only
-// roughly, and fewer than three points (four in space) have no pulls.
+// roughly, and fewer than three points (four in space) have no pulls. Of source
+// points at one place, as closed lips have them, the first one counts.
 //
 // A map is fitted when it is first used after a change. Threads that share one
 // have to call init() before.
@@ -56,8 +57,8 @@ class ege_TmplRBFMap : public ebs_TmplRecord<Self, VectorMap> {
   void setSigma(float sigmaA) { set(sigmaE, sigmaA); }
   float sigma() const { return sigmaE; }
 
-  // Fits the map. Raises when the clusters differ in size, when two source
-  // points are the same, and when there are thousands of them.
+  // Fits the map. Raises when the clusters differ in size, when there are
+  // thousands of points, and for some types when all are at one place.
   void init() const;
   // The affine map.
   const Alt& alt() const;
@@ -76,8 +77,9 @@ class ege_TmplRBFMap : public ebs_TmplRecord<Self, VectorMap> {
     fieldA = valueA;
     isFittedE = false;
   }
+  Cluster takePoints() const;
   void fitWidths() const;
-  void fitPulls() const;
+  void fitPulls(const Cluster& targetsA) const;
 
   ege_RBFType typeE = ege_RBF_LINEAR;
   ets_AltType altTypeE = ets_LINEAR;
@@ -87,7 +89,8 @@ class ege_TmplRBFMap : public ebs_TmplRecord<Self, VectorMap> {
 
   mutable bool isFittedE = false;
   mutable Alt altE;
-  // For each source point, if there are pulls at all.
+  // The source points that pull, if there are pulls at all.
+  mutable Cluster pointsE;
   mutable ert_TmplArr<Vec> pullsE;
   mutable ert_TmplArr<float> squaredWidthsE;
 };

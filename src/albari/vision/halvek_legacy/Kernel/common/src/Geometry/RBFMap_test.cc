@@ -62,6 +62,24 @@ TEST(RBFMapTest, TakesSourceToDestination) {
   }
 }
 
+TEST(RBFMapTest, FitsLandmarksOfClosedLips) {
+  // At one place, or with some rounding between them.
+  for (const float gap : {0.0f, 1e-6f}) {
+    ege_Cluster2D src = kSquare;
+    ege_Cluster2D dst = kPulledSquare;
+    src.add({0, 4 + gap});
+    dst.add({0, 5});
+    for (const ege_RBFType type :
+         {ege_RBF_LINEAR, ege_RBF_THIN_PLATE_SPLINE, ege_RBF_GAUSSIAN_AUTO}) {
+      const auto map = rbfMap<ege_RBFMap2D>(src, dst, type);
+      for (int32 i = 0; i < kSquare.size(); ++i) {
+        EXPECT_LT((map.map(kSquare[i]) - kPulledSquare[i]).norm(), 1e-4)
+            << ets_string(type).c_str() << " " << gap;
+      }
+    }
+  }
+}
+
 TEST(RBFMapTest, SetsAutomaticWidths) {
   for (const ege_RBFType type : {ege_RBF_GAUSSIAN_AUTO, ege_RBF_HAIRY_AUTO}) {
     const auto map = rbfMap<ege_RBFMap2D>(kSquare, kPulledSquare, type);
@@ -106,13 +124,11 @@ TEST(RBFMapTest, SaysWhatItCannotFit) {
                     .init();
               }),
               HasSubstr("incompatible size '4' '1'"));
-  const ege_Cluster2D twice = cluster2D({{0, 0}, {1, 1}, {1, 1}, {2, 0}});
-  for (int32 type = 2; type <= 11; ++type) {
-    const auto map =
-        rbfMap<ege_RBFMap2D>(twice, kSquare, static_cast<ege_RBFType>(type));
-    EXPECT_THAT(errorOf([&] { map.init(); }), HasSubstr("inversion failed"))
-        << type;
-  }
+  const ege_Cluster2D onePlace = cluster2D({{1, 1}, {1, 1}, {1, 1}, {1, 1}});
+  EXPECT_THAT(errorOf([&] {
+                rbfMap<ege_RBFMap2D>(onePlace, kSquare, ege_RBF_LINEAR).init();
+              }),
+              HasSubstr("inversion failed"));
   ege_Cluster2D many;
   many.grid(0, 0, 300, 300, 1);
   EXPECT_THAT(
