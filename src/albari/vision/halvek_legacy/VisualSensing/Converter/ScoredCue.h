@@ -29,6 +29,9 @@ class vcv_ScoredCue : public ebs_TmplRecord<vcv_ScoredCue, evc_Cue> {
   float scoreE = 0;
 };
 
+// The cue that a scored one holds. Others are that themselves.
+const evc_Cue& vcv_unscored(const evc_Cue& cueA);
+
 FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_CONVERTER_SCOREDCUE_H_

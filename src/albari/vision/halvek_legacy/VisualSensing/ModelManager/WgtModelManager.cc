@@ -5,6 +5,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Converter/ScoredCue.h"
 #include "albari/vision/halvek_legacy/VisualSensing/ModelManager/WgtModel.h"
 
 FACE_NAMESPACE_BEGIN
@@ -208,7 +209,7 @@ ets_FloatVec vmm_WgtModelManager::infoVec(const evc_Cue& cueA,
   const vmm_WgtModel& model = weighted(modelA, kInfoVec);
   ebs_FloatArr sims;
   for (int32 i = 0; i < model.size(); ++i) {
-    sims.append(cueA.sim(model.cue(i), relator.object<evc_Relator>()));
+    sims.append(relatorSim(cueA, model.cue(i)));
   }
   ets_FloatVec info;
   for (const float exponent : scorePowArr) {
@@ -231,11 +232,17 @@ void vmm_WgtModelManager::requireRelator(const char* signatureA) const {
   if (!relator.ptr) throw ert_Error("%s:\nrelator missing", signatureA);
 }
 
+float vmm_WgtModelManager::relatorSim(const evc_Cue& cue1A,
+                                      const evc_Cue& cue2A) const {
+  return relator.object<evc_Relator>().sim(vcv_unscored(cue1A),
+                                           vcv_unscored(cue2A));
+}
+
 // Unlike cues may have similarities below 0, whose even powers would look like
 // those of alike ones.
 float vmm_WgtModelManager::sim(const evc_Cue& cue1A,
                                const evc_Cue& cue2A) const {
-  return std::max(cue1A.sim(cue2A, relator.object<evc_Relator>()), 0.0f);
+  return std::max(relatorSim(cue1A, cue2A), 0.0f);
 }
 
 float vmm_WgtModelManager::power(const evc_Cue& cue1A,

@@ -88,6 +88,7 @@ class vmm_WgtModelManager
 
  private:
   void requireRelator(const char* signatureA) const;
+  float relatorSim(const evc_Cue& cue1A, const evc_Cue& cue2A) const;
   float sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const;
   float power(const evc_Cue& cue1A, const evc_Cue& cue2A) const;
   // What a mean of powers, from models with so many pairs of cues, says.

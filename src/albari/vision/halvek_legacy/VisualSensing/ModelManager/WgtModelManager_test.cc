@@ -68,7 +68,7 @@ TEST(WgtModelManagerTest, ComparesMostlyWithTheMostSimilarCues) {
   EXPECT_EQ(manager.compare(two.seen(), vmm_WgtModel()), 0);
 }
 
-TEST(WgtModelManagerTest, ComparesCuesThatHaveGotScores) {
+TEST(WgtModelManagerTest, ComparesCuesWithAndWithoutScores) {
   const vmm_WgtModelManager manager = managerWithRelator();
   const Scene scene({0.5f});
   vcv_ScoredCue seen, known;
@@ -77,6 +77,8 @@ TEST(WgtModelManagerTest, ComparesCuesThatHaveGotScores) {
   vmm_WgtModel model;
   model.set("0", known);
   EXPECT_NEAR(manager.compare(seen, model), 0.5, 1e-4);
+  EXPECT_NEAR(manager.compare(seen, scene.model), 0.5, 1e-4);
+  EXPECT_NEAR(manager.compare(scene.seen(), model), 0.5, 1e-4);
 }
 
 // Says that everything is the opposite of everything.
