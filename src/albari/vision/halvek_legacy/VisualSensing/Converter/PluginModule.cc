@@ -113,8 +113,9 @@ void vcv_ConverterPluginModule::outProcess() {
   epi_CommonDCR& result = outputE.carrier;
   result.free();
   if (outputE.pending < 1) return;
+  --outputE.pending;  // Even if the engine has no template, or a wrong one.
   // Only then is it sure which face the template will belong to.
-  if (outputE.pending == 1) {
+  if (outputE.pending == 0) {
     result = outputE.last;
     result.setTopFlag(false);
   }
@@ -125,7 +126,6 @@ void vcv_ConverterPluginModule::outProcess() {
   result.set(epi_MAIN_VISUAL_CUE).set(createCue(templateId, body));
   result.set(epi_CONFIDENCE).set(ebs_makeObj<ebs_FloatObj>(score));
   result.setTopFlag(true);
-  --outputE.pending;
 }
 
 FACE_NAMESPACE_END

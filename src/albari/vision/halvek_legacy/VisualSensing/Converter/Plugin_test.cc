@@ -123,6 +123,15 @@ TEST_F(PluginTest, TellsWhatTheTemplateWasMadeOf) {
   EXPECT_FALSE(carrier.contains(epi_MAIN_VISUAL_CUE));
 }
 
+TEST_F(PluginTest, GoesOnAfterATemplateThatFailed) {
+  useCompactHeaders();
+  module.in(approved(0.1f));
+  EXPECT_THAT(errorOf([&] { module.out(); }), HasSubstr("multiple of 4"));
+  engine.name = "Anna";
+  module.in(approved(0.2f));
+  EXPECT_TRUE(module.out().contains(epi_MAIN_IMAGE_INFO));
+}
+
 TEST_F(PluginTest, WritesBothHeaders) {
   const std::vector<uint32> words = exported(cueOf("Alexandria"));
   ASSERT_EQ(words.size(), 8u);
