@@ -98,13 +98,13 @@
 #include "korvane/compiler/translation/table_lookup_lowering.h"
 #include "korvane/compiler/translation/traversal_code_insertion.h"
 #include "korvane/compiler/translation/util/block_construction.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/buffer_discovery.h"
 #include "korvane/compiler/translation/util/constant_folding_pass.h"
 #include "korvane/compiler/translation/util/loop_util.h"
 #include "korvane/compiler/translation/util/program_util.h"
 #include "korvane/compiler/translation/util/program_verification.h"
 #include "korvane/compiler/translation/util/sheet_entries.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/working_set_scheduler.h"
 
 namespace korvane::translation {

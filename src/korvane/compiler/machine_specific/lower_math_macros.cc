@@ -5,8 +5,8 @@
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/emitter.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 #include "util/task/status_builder.h"
 
 namespace korvane::translation {

@@ -11,9 +11,9 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/block_construction.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/emitter.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
 #include "korvane/interfaces/software/symbol_name.h"
 

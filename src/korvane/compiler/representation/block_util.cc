@@ -197,6 +197,15 @@ bool PruneUnusedBlockImports(Instruction* start) {
   return start->Inputs().size() < old_count;
 }
 
+bool KeepsItsStep(const Instruction& loop) {
+  const Instruction* const end = GetBlockHandleTarget(&loop);
+  const Operand* const first = loop.Input(kLoopStep);
+  const Operand* const last = end->Input(kLoopStep);
+  return SkipMovesBackward(end->Input(kLoopCounter)) ==
+             loop.Output(kLoopCounter) &&
+         (first == last || AreConstantsEqual(loop.program(), first, last));
+}
+
 bool IsSurroundingBlock(const Instruction* outer, const Instruction* inner) {
   return outer != inner && IsSurroundingOrSameBlock(outer, inner);
 }

@@ -71,6 +71,10 @@ void RemoveBlockImport(Instruction* start, const Operand* operand);
 // Removes what nobody reads in the block nor behind it. False if there is none.
 bool PruneUnusedBlockImports(Instruction* start);
 
+// Whether all rounds of the loop are one step apart. Its block may write the
+// counter and the step, too.
+bool KeepsItsStep(const Instruction& loop);
+
 // --- Places
 
 // Whether the inner block lies in the outer one, at any depth. Null stands for

@@ -5,8 +5,8 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/translation/prepared_case.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/buffer_discovery.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 
 namespace korvane::translation {
 namespace {

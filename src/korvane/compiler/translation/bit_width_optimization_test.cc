@@ -5,7 +5,7 @@
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
 #include "korvane/compiler/testing/pass_check.h"
-#include "korvane/compiler/translation/util/value_inference.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 
 namespace korvane::translation {
 namespace {

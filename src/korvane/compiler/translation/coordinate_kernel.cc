@@ -19,9 +19,9 @@
 #include "korvane/compiler/translation/dead_code_elimination.h"
 #include "korvane/compiler/translation/sub_pixel.h"
 #include "korvane/compiler/translation/super_pixel.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/constant_folding_pass.h"
 #include "korvane/compiler/translation/util/emitter.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 #include "util/task/status_builder.h"
 

@@ -7,10 +7,11 @@
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/alignment_inference.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/debug_output.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/program_util.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 
 namespace korvane::translation {
 namespace {

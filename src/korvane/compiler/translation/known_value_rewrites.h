@@ -5,7 +5,7 @@
 #include "korvane/compiler/translation/util/translator_options.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
 
-// What follows from the bounds and alignments of values; see value_inference.h.
+// What follows from the bounds and alignments of values.
 namespace korvane::translation {
 
 // Remainders that the alignment of a value tells. FoldConstants() puts numbers

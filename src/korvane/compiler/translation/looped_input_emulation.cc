@@ -16,11 +16,11 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/loop_unrolling.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/buffer_use.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/instruction_cluster.h"
 #include "korvane/compiler/translation/util/loop_util.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {

@@ -6,7 +6,7 @@
 #include "gtest/gtest.h"
 #include "korvane/compiler/translation/prepared_case.h"
 #include "korvane/compiler/translation/register_allocator.h"
-#include "korvane/compiler/translation/util/value_inference.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 
 namespace korvane::translation {
 namespace {

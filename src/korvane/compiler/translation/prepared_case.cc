@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "korvane/compiler/translation/program_preparation.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/buffer_discovery.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 
 namespace korvane::translation {
 

@@ -18,6 +18,7 @@
 #include "korvane/compiler/translation/dead_code_elimination.h"
 #include "korvane/compiler/translation/mega_operations.h"
 #include "korvane/compiler/translation/mirrored_blocks.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/buffer_discovery.h"
 #include "korvane/compiler/translation/util/constant_folding_pass.h"
 #include "korvane/compiler/translation/util/debug_output.h"
@@ -26,7 +27,6 @@
 #include "korvane/compiler/translation/util/offset_signs.h"
 #include "korvane/compiler/translation/util/preload_selection.h"
 #include "korvane/compiler/translation/util/shared_elements.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 

@@ -8,10 +8,11 @@
 #include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/testing/random_programs.h"
 #include "korvane/compiler/translation/program_preparation.h"
+#include "korvane/compiler/translation/util/alignment_inference.h"
 #include "korvane/compiler/translation/util/block_construction.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/buffer_discovery.h"
 #include "korvane/compiler/translation/util/program_verification.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 
 namespace korvane::translation {

@@ -8,7 +8,8 @@
 #include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/testing/random_programs.h"
 #include "korvane/compiler/translation/block_gate_insertion.h"
-#include "korvane/compiler/translation/util/value_inference.h"
+#include "korvane/compiler/translation/util/alignment_inference.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 #include "korvane/simulator/lane_processor.h"
 

@@ -5,7 +5,7 @@
 #include "gtest/gtest.h"
 #include "korvane/compiler/testing/pass_check.h"
 #include "korvane/compiler/translation/block_gate_insertion.h"
-#include "korvane/compiler/translation/util/value_inference.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 
 namespace korvane::translation {

@@ -10,10 +10,10 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/core_memory_mapper.h"
+#include "korvane/compiler/translation/util/alignment_inference.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 #include "korvane/compiler/translation/util/value_util.h"
 #include "korvane/interfaces/software/symbol_name.h"
 

@@ -8,9 +8,9 @@
 #include "korvane/compiler/translation/core_memory_mapper.h"
 #include "korvane/compiler/translation/io_dependency_insertion.h"
 #include "korvane/compiler/translation/random_order.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/buffer_discovery.h"
 #include "korvane/compiler/translation/util/program_util.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 
 namespace korvane::translation {
 namespace {

@@ -6,7 +6,7 @@
 
 #include "gtest/gtest.h"
 #include "korvane/compiler/representation/test_programs.h"
-#include "korvane/compiler/translation/util/value_inference.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 
 namespace korvane::translation {
 namespace {

@@ -13,8 +13,8 @@
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/emitter.h"
-#include "korvane/compiler/translation/util/value_inference.h"
 
 namespace korvane::translation {
 namespace {

@@ -1,13 +1,12 @@
-#ifndef KORVANE_COMPILER_TRANSLATION_UTIL_VALUE_INFERENCE_H_
-#define KORVANE_COMPILER_TRANSLATION_UTIL_VALUE_INFERENCE_H_
+#ifndef KORVANE_COMPILER_TRANSLATION_UTIL_BOUNDS_INFERENCE_H_
+#define KORVANE_COMPILER_TRANSLATION_UTIL_BOUNDS_INFERENCE_H_
 
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/operand.h"
 #include "korvane/compiler/representation/program.h"
 
-// Finds out what values a program computes with: between which ends they lie,
-// and what they are multiples of. Passes read the answers in
-// Program::inferred_values().
+// Finds out between which ends the values of a program lie. Passes read the
+// answers in Program::inferred_values().
 //
 // Predicates count as 0 and 1.
 namespace korvane::translation {
@@ -15,12 +14,9 @@ namespace korvane::translation {
 // For every value anew, also of those that loops carry. To the other functions,
 // these can be anything.
 void InferBounds(Program* program);
-void InferAlignments(Program* program);
 
 // Only for values that have no bounds yet, such as those of new instructions.
-// Alignments are found again, but loop counters keep theirs.
 void RefineBounds(Program* program);
-void RefineAlignments(Program* program);
 
 // Of one value and, where needed, of those that it is computed from. Its
 // instructions need not be linked yet.
@@ -28,4 +24,4 @@ Bounds InferBoundsOf(Program* program, const Operand* value);
 
 }  // namespace korvane::translation
 
-#endif  // KORVANE_COMPILER_TRANSLATION_UTIL_VALUE_INFERENCE_H_
+#endif  // KORVANE_COMPILER_TRANSLATION_UTIL_BOUNDS_INFERENCE_H_
