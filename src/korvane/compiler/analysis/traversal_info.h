@@ -10,7 +10,7 @@
 #include "korvane/base/range.h"
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/program.h"
-#include "korvane/compiler/translation/util/operand_with_offset.h"
+#include "korvane/compiler/translation/util/address_forms.h"
 
 namespace korvane::translation {
 

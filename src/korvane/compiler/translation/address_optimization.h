@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "korvane/compiler/translation/base_translation.h"
-#include "korvane/compiler/translation/util/operand_with_offset.h"
+#include "korvane/compiler/translation/util/address_forms.h"
 
 namespace korvane::translation {
 

@@ -8,7 +8,7 @@
 
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/translation/base_translation.h"
-#include "korvane/compiler/translation/util/operand_with_offset.h"
+#include "korvane/compiler/translation/util/address_forms.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
 
 namespace korvane::translation {

@@ -11,10 +11,10 @@
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/address_forms.h"
 #include "korvane/compiler/translation/util/alignment_inference.h"
 #include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/emitter.h"
-#include "korvane/compiler/translation/util/operand_with_offset.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {

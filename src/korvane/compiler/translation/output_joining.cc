@@ -16,9 +16,9 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/common_code_elimination.h"
+#include "korvane/compiler/translation/util/address_forms.h"
 #include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/emitter.h"
-#include "korvane/compiler/translation/util/operand_with_offset.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {

@@ -12,7 +12,7 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/test_programs.h"
 #include "korvane/compiler/translation/random_order.h"
-#include "korvane/compiler/translation/util/operand_with_offset.h"
+#include "korvane/compiler/translation/util/address_forms.h"
 #include "korvane/compiler/translation/util/program_verification.h"
 #include "korvane/simulator/lane_processor.h"
 

@@ -9,10 +9,10 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/address_forms.h"
 #include "korvane/compiler/translation/util/buffer_use.h"
 #include "korvane/compiler/translation/util/instruction_cluster.h"
 #include "korvane/compiler/translation/util/loop_util.h"
-#include "korvane/compiler/translation/util/operand_with_offset.h"
 #include "korvane/compiler/translation/util/program_verification.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
@@ -45,7 +45,7 @@ bool SheetPreload::CanPreload(const Instruction& load) const {
   if (program_->inferred_values().GetBounds(index).Range() *
               stall.GetNumDataOutputs() >
           max_registers_ ||
-      OperandWithOffset(load.Input(IO_INPUT_Z), nullptr).base() !=
+      SumWithSymbols(load.Input(IO_INPUT_Z), nullptr).base() !=
           loop->Output(kLoopCounter)) {
     return false;
   }

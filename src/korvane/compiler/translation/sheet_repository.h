@@ -9,7 +9,7 @@
 #include "korvane/compiler/representation/instruction.h"
 #include "korvane/compiler/representation/operand.h"
 #include "korvane/compiler/representation/program.h"
-#include "korvane/compiler/translation/util/operand_with_offset.h"
+#include "korvane/compiler/translation/util/address_forms.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
 
 namespace korvane::translation {

@@ -6,7 +6,7 @@
 #include <tuple>
 
 #include "korvane/compiler/translation/base_translation.h"
-#include "korvane/compiler/translation/util/operand_with_offset.h"
+#include "korvane/compiler/translation/util/address_forms.h"
 #include "korvane/compiler/translation/util/translator_options.h"
 #include "korvane/interfaces/hardware/ipu_description.h"
 

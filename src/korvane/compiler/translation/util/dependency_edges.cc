@@ -13,8 +13,8 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/program.h"
+#include "korvane/compiler/translation/util/address_forms.h"
 #include "korvane/compiler/translation/util/debug_output.h"
-#include "korvane/compiler/translation/util/operand_with_offset.h"
 
 namespace korvane::translation {
 namespace {

@@ -9,10 +9,10 @@
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/util/address_forms.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/emitter.h"
 #include "korvane/compiler/translation/util/loop_util.h"
-#include "korvane/compiler/translation/util/operand_with_offset.h"
 #include "korvane/compiler/translation/util/value_util.h"
 
 namespace korvane::translation {
@@ -329,7 +329,7 @@ bool SinkCluster::Accept(Instruction* instruction) {
   }
   if (instruction->Opcode() != OPCODE_stsheet) return true;
   const Operand* const x =
-      OperandWithOffset(instruction->Input(IO_INPUT_X), nullptr).base();
+      SumWithSymbols(instruction->Input(IO_INPUT_X), nullptr).base();
   return x != nullptr && IsCounter(x);
 }
 
@@ -387,7 +387,7 @@ OperandMap SinkCluster::ReadPreviousValues(Instruction* first,
     Operand* previous;
     Operand* last;
   };
-  std::map<OperandWithOffset, Value> values;
+  std::map<SumWithSymbols, Value> values;
   OperandMap last_values;
   for (const Use& use : LiveIns()) {
     Instruction* const producer = use.value->producer();
@@ -398,13 +398,13 @@ OperandMap SinkCluster::ReadPreviousValues(Instruction* first,
       AddGenericDependency(use.reader, producer);
       continue;
     }
-    const OperandWithOffset value(use.value, use.reader);
+    const SumWithSymbols value(use.value, use.reader);
     Operand* const base = value.base();
     const bool is_from_round = base != nullptr && base->producer() != nullptr &&
                                GetProducerBlock(base) == loop();
     const auto [known, is_new] = values.emplace(value, Value());
     if (is_new) {
-      OperandWithOffset previous = value, last = value;
+      SumWithSymbols previous = value, last = value;
       if (base != nullptr && IsCounter(base)) {
         previous -= step;
         last.set_base(end()->Output(kLoopCounter));

@@ -1,4 +1,4 @@
-#include "korvane/compiler/translation/util/operand_with_offset.h"
+#include "korvane/compiler/translation/util/address_forms.h"
 
 #include <algorithm>
 #include <tuple>
@@ -164,7 +164,7 @@ ScaledOffsetOperand DecomposeScaledOffsetOperand(Operand* operand) {
   return Decompose(operand, kAddressWidth);
 }
 
-OperandWithOffset::OperandWithOffset(Operand* operand, const Instruction* at) {
+SumWithSymbols::SumWithSymbols(Operand* operand, const Instruction* at) {
   if (operand == nullptr) return;
   if (IsNumber(operand)) {
     offset_ = ValueOf(operand);
@@ -182,29 +182,28 @@ OperandWithOffset::OperandWithOffset(Operand* operand, const Instruction* at) {
   }
   const Opcode opcode = producer->Opcode();
   if (opcode == OPCODE_mov) {
-    *this = OperandWithOffset(producer->Input(0), at);
+    *this = SumWithSymbols(producer->Input(0), at);
   } else if (opcode == OPCODE_add || opcode == OPCODE_sub) {
-    const OperandWithOffset right(producer->Input(1), at);
+    const SumWithSymbols right(producer->Input(1), at);
     if (right.base_ != nullptr) return;
-    *this = OperandWithOffset(producer->Input(0), at);
+    *this = SumWithSymbols(producer->Input(0), at);
     AddTerms(right, opcode == OPCODE_sub);
   }
 }
 
-void OperandWithOffset::set_base(Operand* base) {
+void SumWithSymbols::set_base(Operand* base) {
   CHECK(base != nullptr);
   base_ = base;
 }
 
-void OperandWithOffset::AddTerms(const OperandWithOffset& other,
-                                 bool subtracts) {
+void SumWithSymbols::AddTerms(const SumWithSymbols& other, bool subtracts) {
   offset_ += subtracts ? -other.offset_ : other.offset_;
   for (const auto& [name, symbol] : other.added_) AddSymbol(symbol, subtracts);
   for (const auto& [name, symbol] : other.subtracted_)
     AddSymbol(symbol, !subtracts);
 }
 
-void OperandWithOffset::AddSymbol(Operand* symbol, bool subtracts) {
+void SumWithSymbols::AddSymbol(Operand* symbol, bool subtracts) {
   Symbols& same_side = subtracts ? subtracted_ : added_;
   Symbols& other_side = subtracts ? added_ : subtracted_;
   const std::string name = symbol->ToString();
@@ -216,7 +215,7 @@ void OperandWithOffset::AddSymbol(Operand* symbol, bool subtracts) {
   }
 }
 
-OperandWithOffset& OperandWithOffset::operator+=(Operand* operand) {
+SumWithSymbols& SumWithSymbols::operator+=(Operand* operand) {
   if (IsNumber(operand)) {
     offset_ += ValueOf(operand);
   } else {
@@ -226,7 +225,7 @@ OperandWithOffset& OperandWithOffset::operator+=(Operand* operand) {
   return *this;
 }
 
-OperandWithOffset& OperandWithOffset::operator-=(Operand* operand) {
+SumWithSymbols& SumWithSymbols::operator-=(Operand* operand) {
   if (IsNumber(operand)) {
     offset_ -= ValueOf(operand);
   } else {
@@ -236,7 +235,7 @@ OperandWithOffset& OperandWithOffset::operator-=(Operand* operand) {
   return *this;
 }
 
-Operand* OperandWithOffset::Materialize(Instruction* before) const {
+Operand* SumWithSymbols::Materialize(Instruction* before) const {
   const Emitter emit(before, InstructionModifiers::Signed16());
   Operand* value = CreateAddressCalculation(before, base_, 1, offset_);
   for (const auto& [name, symbol] : added_) {
@@ -248,15 +247,15 @@ Operand* OperandWithOffset::Materialize(Instruction* before) const {
   return value;
 }
 
-bool operator<(const OperandWithOffset& a, const OperandWithOffset& b) {
+bool operator<(const SumWithSymbols& a, const SumWithSymbols& b) {
   const auto base_a = KeyOf(a.base_), base_b = KeyOf(b.base_);
   if (base_a != base_b) return base_a < base_b;
-  const auto sizes = [](const OperandWithOffset& form) {
+  const auto sizes = [](const SumWithSymbols& form) {
     return std::make_tuple(form.offset_, form.added_.size(),
                            form.subtracted_.size());
   };
   if (sizes(a) != sizes(b)) return sizes(a) < sizes(b);
-  using Symbols = OperandWithOffset::Symbols;
+  using Symbols = SumWithSymbols::Symbols;
   const auto compare = [](const Symbols& x, const Symbols& y) {
     const auto has_smaller_name = [](const auto& p, const auto& q) {
       return p.first < q.first;

@@ -1,5 +1,5 @@
-#ifndef KORVANE_COMPILER_TRANSLATION_UTIL_OPERAND_WITH_OFFSET_H_
-#define KORVANE_COMPILER_TRANSLATION_UTIL_OPERAND_WITH_OFFSET_H_
+#ifndef KORVANE_COMPILER_TRANSLATION_UTIL_ADDRESS_FORMS_H_
+#define KORVANE_COMPILER_TRANSLATION_UTIL_ADDRESS_FORMS_H_
 
 #include <cstdint>
 #include <map>
@@ -44,29 +44,29 @@ ScaledOffsetOperand DecomposeScaledOffsetOperand(Operand* operand);
 
 // base + offset + added symbols - subtracted symbols, for values that partly
 // are known only when the program runs. Can be the key of a map.
-class OperandWithOffset {
+class SumWithSymbols {
  public:
-  OperandWithOffset() = default;
+  SumWithSymbols() = default;
   // Stays inside the block of the instruction, if there is one.
-  OperandWithOffset(Operand* operand, const Instruction* at);
+  SumWithSymbols(Operand* operand, const Instruction* at);
 
   Operand* base() const { return base_; }
   void set_base(Operand* base);
   int64_t offset() const { return offset_; }
 
   // The operand must be a constant or a symbol.
-  OperandWithOffset& operator+=(Operand* operand);
-  OperandWithOffset& operator-=(Operand* operand);
+  SumWithSymbols& operator+=(Operand* operand);
+  SumWithSymbols& operator-=(Operand* operand);
 
   // A value for it, computed just before the instruction.
   Operand* Materialize(Instruction* before) const;
 
-  friend bool operator<(const OperandWithOffset& a, const OperandWithOffset& b);
+  friend bool operator<(const SumWithSymbols& a, const SumWithSymbols& b);
 
  private:
   using Symbols = std::multimap<std::string, Operand*>;  // By name.
 
-  void AddTerms(const OperandWithOffset& other, bool subtracts);
+  void AddTerms(const SumWithSymbols& other, bool subtracts);
   void AddSymbol(Operand* symbol, bool subtracts);
 
   Operand* base_ = nullptr;
@@ -78,4 +78,4 @@ class OperandWithOffset {
 
 }  // namespace korvane::translation
 
-#endif  // KORVANE_COMPILER_TRANSLATION_UTIL_OPERAND_WITH_OFFSET_H_
+#endif  // KORVANE_COMPILER_TRANSLATION_UTIL_ADDRESS_FORMS_H_

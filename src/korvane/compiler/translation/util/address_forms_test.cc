@@ -1,4 +1,4 @@
-#include "korvane/compiler/translation/util/operand_with_offset.h"
+#include "korvane/compiler/translation/util/address_forms.h"
 
 #include <string>
 
@@ -79,7 +79,7 @@ std::string Rebuild(const std::string& code) {
   const auto program = ReadCode(code + "terminate;");
   Instruction* const last = program->LastInstruction();
   Operand* const value = program->PreviousInstruction(last)->Output(0);
-  const OperandWithOffset form(value, last);
+  const SumWithSymbols form(value, last);
   const size_t old_size = program->instructions().size();
   Operand* result = form.Materialize(last);
   std::string text = result->producer() == nullptr ? result->ToString() : "";
@@ -92,7 +92,7 @@ std::string Rebuild(const std::string& code) {
   return text;
 }
 
-TEST(OperandWithOffsetTest, KeepsSymbolsApart) {
+TEST(SumWithSymbolsTest, KeepsSymbolsApart) {
   EXPECT_EQ(
       Rebuild("add.s t1 <- t0, __s; sub.s t2 <- t1, __s; add.s t3 <- t2, 5;"),
       "add 5;");
@@ -102,19 +102,18 @@ TEST(OperandWithOffsetTest, KeepsSymbolsApart) {
   EXPECT_EQ(Rebuild("mov t1 <- 7;"), "7");
 }
 
-TEST(OperandWithOffsetTest, OrdersValuesNotNames) {
+TEST(SumWithSymbolsTest, OrdersValuesNotNames) {
   // The register gets another value between the two sums.
   const auto program = ReadCode(
       "mov t0 <- x; add t1 <- t0, 1; mov t0 <- y; add t2 <- t0, 1; add t3 <- "
       "t0, 1;");
-  std::vector<OperandWithOffset> forms;
+  std::vector<SumWithSymbols> forms;
   for (const Instruction* instruction : program->instructions()) {
     if (instruction->Opcode() == OPCODE_add) {
       forms.emplace_back(instruction->Output(0), program->LastInstruction());
     }
   }
-  const auto equal = [](const OperandWithOffset& a,
-                        const OperandWithOffset& b) {
+  const auto equal = [](const SumWithSymbols& a, const SumWithSymbols& b) {
     return !(a < b) && !(b < a);
   };
   EXPECT_FALSE(equal(forms[0], forms[1]));
