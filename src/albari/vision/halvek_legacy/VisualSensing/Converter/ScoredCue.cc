@@ -10,8 +10,11 @@ float vcv_ScoredCue::sim(const evc_Cue& cueA,
 }
 
 const evc_Cue& vcv_unscored(const evc_Cue& cueA) {
-  const auto* const scored = ebs_cast<vcv_ScoredCue>(cueA);
-  return scored != nullptr ? scored->cueRef.object<evc_Cue>() : cueA;
+  // Quicker than a cast, for many comparisons.
+  if (cueA.classId().number != vcv_ScoredCue::staticClassId().number) {
+    return cueA;
+  }
+  return static_cast<const vcv_ScoredCue&>(cueA).cueRef.object<evc_Cue>();
 }
 
 FACE_NAMESPACE_END
