@@ -159,7 +159,7 @@ void epi_AltCnv::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
   const ets_Float3DAlt map = effectiveMap();
   const ets_Float2DAlt planeMap(map);
-  if (effAltId != epi_UNUSED) carrier.set(effAltId, map);
+  if (effAltId != epi_UNUSED) carrier.set(effAltId).set(map);
 
   // Held, because a later pair may replace them.
   ert_TmplPtr<eim_ImageInfo> lastInfo;

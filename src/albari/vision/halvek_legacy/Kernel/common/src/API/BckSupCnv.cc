@@ -50,7 +50,7 @@ void epi_BckSupCnv::inProcess() {
     carrier.set<eim_ByteImage>(outImageId) = *image;
   }
   if (outImageInfoId != epi_UNUSED) {
-    carrier.set<eim_ImageInfo>(outImageInfoId) = info;
+    carrier.set(outImageInfoId).set(info);
   }
 }
 

@@ -166,10 +166,10 @@ int32 epi_CommonDCR::imageID() const {
 }
 
 void epi_CommonDCR::imageID(int32 imageIdA) {
-  set<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).id = imageIdA;
-  set<ebs_IntObj>(epi_IMAGE_ID).value = imageIdA;
-  if (auto* const cue = find<evc_IdCue>(epi_MAIN_VISUAL_CUE)) {
-    cue->id = imageIdA;
+  own<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).id = imageIdA;
+  own<ebs_IntObj>(epi_IMAGE_ID).value = imageIdA;
+  if (find<evc_IdCue>(epi_MAIN_VISUAL_CUE) != nullptr) {
+    own<evc_IdCue>(epi_MAIN_VISUAL_CUE).id = imageIdA;
   }
 }
 
@@ -182,7 +182,7 @@ int32 epi_CommonDCR::imageNr() const {
 }
 
 void epi_CommonDCR::imageNr(int32 imageNrA) {
-  set<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).imageNumber = imageNrA;
+  own<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).imageNumber = imageNrA;
 }
 
 const ebs_String& epi_CommonDCR::imageTag() const {
@@ -199,8 +199,8 @@ const ebs_String& epi_CommonDCR::imageTag() const {
 
 void epi_CommonDCR::imageTag(const ebs_String& imageTagA) {
   const ebs_String tag = imageTagA;  // It may be one of those that change.
-  set<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).imageTag = tag;
-  set<ebs_StringObj>(epi_IMAGE_TAG).value = tag;
+  own<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).imageTag = tag;
+  own<ebs_StringObj>(epi_IMAGE_TAG).value = tag;
 }
 
 float epi_CommonDCR::confidence() const {
@@ -216,8 +216,8 @@ float epi_CommonDCR::confidence() const {
 }
 
 void epi_CommonDCR::confidence(float confidenceA) {
-  set<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).confidence = confidenceA;
-  set<ebs_FloatObj>(epi_CONFIDENCE).value = confidenceA;
+  own<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).confidence = confidenceA;
+  own<ebs_FloatObj>(epi_CONFIDENCE).value = confidenceA;
 }
 
 double epi_CommonDCR::acquisitionTime() const {

@@ -88,13 +88,17 @@ class epi_CommonDCR : public ebs_DataCarrier {
   }
   // Stores a copy.
   ebs_Object& set(int32 dcrIdA, const ebs_Object& objectA);
+  // The object as one that no other carrier shares, which may thus change: a
+  // copy of what is there, or a new one.
+  template <typename T>
+  T& own(int32 dcrIdA);
   void remove(int32 dcrIdA) { entriesE->remove(dcrIdA); }
   // Removes what was found out about a face.
   void clearDetections();
 
   // These stand in entries of their own, in the image's information, or in
-  // both; setting them keeps both in step, and the id of an evc_IdCue. They
-  // raise if there is neither.
+  // both; they raise if there is neither. Setting them keeps both in step, and
+  // the id of an evc_IdCue, in objects that no other carrier shares.
   int32 imageID() const;
   void imageID(int32 imageIdA);
   int32 imageNr() const;  // Only in the information.
@@ -126,6 +130,14 @@ class epi_CommonDCR : public ebs_DataCarrier {
 
   ert_TmplPtr<ebs_ObjectSet> entriesE;
 };
+
+template <typename T>
+T& epi_CommonDCR::own(int32 dcrIdA) {
+  const T* const old = find<T>(dcrIdA);
+  set(dcrIdA) =
+      old != nullptr ? ebs_ObjectRef(*old) : ebs_ObjectRef(T::staticClassId());
+  return object<T>(dcrIdA);
+}
 
 template <typename T>
 const T* epi_CommonDCR::find(int32 dcrIdA) const {

@@ -202,13 +202,13 @@ void epi_CrpRszCnv::inProcess() {
   carrier.set(outImageId).ptr = cropped.objectPtr;
   // The colours are still those of the whole image.
   if (outImageId == epi_MAIN_BYTE_IMAGE) carrier.remove(epi_MAIN_UV_IMAGE);
-  carrier.set<ets_FloatRectObj>(epi_MAIN_ROI).rect = section;
+  carrier.own<ets_FloatRectObj>(epi_MAIN_ROI).rect = section;
 
   if (outImageInfoId != epi_UNUSED) {
     info.boundingBox.toGrid(ets_FloatRect(info.boundingBox), section, width,
                             height);
     info.boundingPolygon = info.boundingPolygon.toGrid(section, width, height);
-    carrier.set<eim_ImageInfo>(outImageInfoId) = info;
+    carrier.set(outImageInfoId).set(info);
   }
   if (outGraphId != epi_UNUSED && inGraphId != epi_UNUSED &&
       carrier.contains(inGraphId)) {

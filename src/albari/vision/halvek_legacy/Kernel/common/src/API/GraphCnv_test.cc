@@ -422,6 +422,34 @@ TEST(SpcGrpCnvTest, ReplacesTheLandmarks) {
   expectStored(module);
 }
 
+// Whoever keeps a face while a module goes on with it: its photo, landmarks and
+// information have to go together still.
+TEST(GraphCnvTest, LeavesTheFacesOfOthersAlone) {
+  epi_CrpRszCnv cut;
+  epi_PosCorCnv turn;
+  epi_PoseEst estimate = poseEstimator();
+  epi_SpcGrpCnv replace;
+  replace.outGraph = replace.inReferenceGraph = head();
+  epi_MotionCor move;
+  move.processModule = esa_TestModule();
+  egp_SpatialGraph graph = head();
+  graph.map(ets_Float3DMat().rotationZ(0.5f) * 9);
+  graph.translate(ets_Float3DVec(100, 80, 0));
+  for (epi_Module* const module :
+       std::vector<epi_Module*>{&cut, &turn, &estimate, &replace, &move}) {
+    epi_CommonDCR carrier = carrierWith(graph, {90, 70, 120, 110});
+    epi_CommonDCR kept = carrier;
+    kept.unshareEntries();
+    const std::string before = written(kept);
+    for (int32 i = 0; i < 3; ++i) {
+      carrier.setTopFlag(true);
+      module->in(carrier);
+    }
+    EXPECT_FALSE(written(carrier) == before) << module->classId().name;
+    EXPECT_TRUE(written(kept) == before) << module->classId().name;
+  }
+}
+
 // Finds the faces at these places, one after the other.
 class FindingModule : public esa_TestModule {
  public:

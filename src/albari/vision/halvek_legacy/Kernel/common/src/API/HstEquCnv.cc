@@ -28,7 +28,7 @@ void epi_HstEquCnv::inProcess() {
   } else if (!carrier.contains(outImageId)) {
     carrier.set<eim_ByteImage>(outImageId) = *image;
   }
-  carrier.set<eim_ImageInfo>(outImageInfoId) = info;
+  carrier.set(outImageInfoId).set(info);
 }
 
 void epi_HstEquCnv::equalize(const eim_Image& imageA,

@@ -82,10 +82,13 @@ void expectNewImage(const char* nameA) {
   Converter converter;
   converter.imageSectionType = epi_BOUNDING_BOX;
   epi_CommonDCR carrier = carrierWithBox({16, 0, 48, 48});
-  const auto callers = carrier.share<eim_ByteImage>(epi_MAIN_BYTE_IMAGE);
+  epi_CommonDCR callers = carrier;
+  callers.unshareEntries();
+  const std::string before = written(callers);
   converter.in(carrier);
-  EXPECT_TRUE(*callers == gradient(64, 48)) << nameA;
-  EXPECT_FALSE(carrier.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE) == *callers)
+  EXPECT_TRUE(written(callers) == before) << nameA;
+  EXPECT_FALSE(carrier.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE) ==
+               gradient(64, 48))
       << nameA;
 }
 

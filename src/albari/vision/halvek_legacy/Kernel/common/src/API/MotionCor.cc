@@ -79,7 +79,8 @@ void epi_MotionCor::reset() {
 }
 
 void epi_MotionCor::inProcess() {
-  applyMomenta(prepare());
+  prepare();
+  applyMomenta(commonDCR().own<egp_SpatialGraph>(inGraphId));
   ebs_Object* const object = epi_accessibleObject(processModule);
   auto* const tracker =
       object != nullptr ? ebs_cast<epi_Module>(*object) : nullptr;
@@ -92,21 +93,21 @@ void epi_MotionCor::inProcess() {
   const egp_SpatialGraph& graph = prepare();
   updateMomenta(graph);
   if (outImageInfoId != epi_UNUSED) {
-    auto& info = commonDCR().set<eim_ImageInfo>(outImageInfoId);
+    auto& info = commonDCR().own<eim_ImageInfo>(outImageInfoId);
     info.boundingBox = graph.boundingBox();
     info.boundingPolygon = graph.convexHull();
   }
 }
 
-egp_SpatialGraph& epi_MotionCor::prepare() {
+const egp_SpatialGraph& epi_MotionCor::prepare() {
   constexpr char kFunction[] = "void epi_MotionCor::initDCR() const";
   epi_CommonDCR& carrier = commonDCR();
   epi_requireInput(carrier, inImageInfoId, "image info", kFunction);
   if (outImageInfoId != epi_UNUSED && outImageInfoId != inImageInfoId) {
     const eim_ImageInfo info = carrier.object<eim_ImageInfo>(inImageInfoId);
-    carrier.set<eim_ImageInfo>(outImageInfoId) = info;
+    carrier.set(outImageInfoId).set(info);
   }
-  egp_SpatialGraph& graph = epi_inputGraph(carrier, inGraphId, kFunction);
+  const egp_SpatialGraph& graph = epi_inputGraph(carrier, inGraphId, kFunction);
   if (outGraphId != inGraphId) {
     throw ert_Error("%s: cannot write result to graph object of type '%s'",
                     kFunction, epi_name(outGraphId));

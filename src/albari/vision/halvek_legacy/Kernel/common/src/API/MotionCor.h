@@ -76,7 +76,7 @@ class epi_MotionCor : public epi_TmplConverter<epi_MotionCor> {
   void inProcess() override;
 
  private:
-  egp_SpatialGraph& prepare();
+  const egp_SpatialGraph& prepare();
   void applyMomenta(egp_SpatialGraph& graphA);
   void updateMomenta(const egp_SpatialGraph& graphA);
 

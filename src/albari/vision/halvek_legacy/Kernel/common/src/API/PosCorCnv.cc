@@ -65,7 +65,7 @@ void epi_PosCorCnv::inProcess() {
   info.boundingPolygon = graph.convexHull();
   info.principalMatrix = graph.principalMat;
   carrier.set(outImageId).ptr = upright.objectPtr;
-  carrier.set<eim_ImageInfo>(outImageInfoId) = info;
+  carrier.set(outImageInfoId).set(info);
   carrier.set(outGraphId).set(graph);
 }
 

@@ -305,9 +305,11 @@ void epi_PoseEst::inProcess() {
     best = mean.mat();
   }
 
-  if (outGraphId != inGraphId) carrier.set(outGraphId).set(input);
+  if (!best) best = fittedMat(landmarks, model, input);
+  // A new graph, because others may share the old one.
+  carrier.set(outGraphId).set(input);
   auto& result = carrier.object<egp_SpatialGraph>(outGraphId);
-  result.principalMat = best ? *best : fittedMat(landmarks, model, input);
+  result.principalMat = *best;
   if (graphics()) result.paint(*graphics(), 0, 0);
 }
 

@@ -58,9 +58,10 @@ void epi_SpcGrpCnv::inProcess() {
   graph.warpSimilarXY(output, reference, face);
   graph.principalMat = face.principalMat;
   carrier.set(outGraphId).set(graph);
-  if (auto* const info = carrier.find<eim_ImageInfo>(outImageInfoId)) {
-    info->boundingBox = graph.boundingBox();
-    info->boundingPolygon = graph.convexHull();
+  if (carrier.find<eim_ImageInfo>(outImageInfoId) != nullptr) {
+    auto& info = carrier.own<eim_ImageInfo>(outImageInfoId);
+    info.boundingBox = graph.boundingBox();
+    info.boundingPolygon = graph.convexHull();
   }
 }
 
