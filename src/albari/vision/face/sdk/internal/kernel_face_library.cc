@@ -12,7 +12,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/ImageInfo.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/PreImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/UVByteImage.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Libraries.h"
 
@@ -109,7 +108,7 @@ class KernelCarrier : public DataCarrier {
     // Those who look for landmarks keep these two.
     carrier.remove(epi_TOOLKIT_BOUNDING_BOX);
     carrier.remove(epi_TRACK_ID);
-    vde_setOwnConfidence(carrier, 1);
+    carrier.confidence(1);
     return pixels;
   }
 };

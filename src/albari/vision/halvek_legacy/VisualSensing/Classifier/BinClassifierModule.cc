@@ -5,7 +5,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Classifier/Attached.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Classifier/Attributes.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Classifier/BinClassifier.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -46,11 +45,10 @@ void vcl_BinClassifierModule::inProcess() {
   ert_TmplPtr<egp_SpatialGraph> graph;
   vcl_getImageGraph(carrier, image, graph, passColorImage);
   const float score = judge.process(*image, *graph);
-  vde_setOwnConfidence(carrier, score);
+  carrier.confidence(score);
   const ebs_String tag = judge.classTag();
   if (tag.length() > 0) {
-    vcl_setAttribute(vde_ownEntry<ebs_ObjectSSet>(carrier, epi_ATTRIBUTES), tag,
-                     score);
+    vcl_setAttribute(carrier.own<ebs_ObjectSSet>(epi_ATTRIBUTES), tag, score);
   }
 }
 

@@ -8,7 +8,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Classifier/Attached.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Classifier/Attributes.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -116,11 +115,11 @@ void vcl_MultiClassifierModule::inProcess() {
   if (winner != kNoClass) {
     carrier.set(epi_CLASS_TYPE).set(ebs_makeObj<ebs_IntObj>(classType(winner)));
   }
-  auto& info = vde_ownEntry<ebs_ObjectSet>(carrier, epi_CLASS_INFO);
+  auto& info = carrier.own<ebs_ObjectSet>(epi_CLASS_INFO);
   for (int32 i = 0; i < scores.size(); ++i) {
     info.set(classType(i), ebs_makeObj<ebs_FloatObj>(scores[i]));
   }
-  vde_setOwnConfidence(carrier, confidence);
+  carrier.confidence(confidence);
 }
 
 FACE_NAMESPACE_END

@@ -3,7 +3,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Classifier/Attributes.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
 
 FACE_NAMESPACE_BEGIN
 
@@ -38,10 +37,10 @@ void vcl_ScorerModule::inProcess() {
   vcl_getAllAttributes(carrier, attributes, vde_EULER_ZYX);
   refuseOldTags(attributes);
   const float score = map.map(vcl_attrVec(attributes, selection));
-  vde_setOwnConfidence(carrier, score);
+  carrier.confidence(score);
   if (scoreTag.length() > 0) {
-    vcl_setAttribute(vde_ownEntry<ebs_ObjectSSet>(carrier, epi_ATTRIBUTES),
-                     scoreTag, score);
+    vcl_setAttribute(carrier.own<ebs_ObjectSSet>(epi_ATTRIBUTES), scoreTag,
+                     score);
   }
 }
 

@@ -26,7 +26,7 @@ epi_CommonDCR vde_Frame::result(const egp_SpatialGraph& graphA,
                                 bool topFlagA) const {
   epi_CommonDCR carrier = carrierE;
   carrier.unshareEntries();
-  vde_setOwnConfidence(carrier, confidenceA);
+  carrier.confidence(confidenceA);
   carrier.set(epi_TOOLKIT_BOUNDING_BOX).set(boxA);
   carrier.set(epi_MAIN_SPATIAL_GRAPH).set(graphA);
   carrier.set(epi_TOOLKIT_GRAPH).set(graphA);
@@ -56,12 +56,6 @@ eim_ImagePtr vde_imageOf(const epi_CommonDCR& carrierA, bool inColorA) {
                        carrier.set(epi_MAIN_UV_IMAGE).ptr);
   image = colorImage.objectPtr;
   return image;
-}
-
-void vde_setOwnConfidence(epi_CommonDCR& carrierA, float confidenceA) {
-  vde_ownEntry<eim_ImageInfo>(carrierA, epi_MAIN_IMAGE_INFO);
-  carrierA.set(epi_CONFIDENCE).ptr.release();
-  carrierA.confidence(confidenceA);
 }
 
 FACE_NAMESPACE_END

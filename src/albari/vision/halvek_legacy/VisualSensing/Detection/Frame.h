@@ -35,19 +35,6 @@ class vde_Frame {
 // Raises if the carrier holds no image.
 eim_ImagePtr vde_imageOf(const epi_CommonDCR& carrierA, bool inColorA);
 
-// The entry as an object that no other carrier shares: a copy of what is there,
-// or a new one.
-template <typename T>
-T& vde_ownEntry(epi_CommonDCR& carrierA, int32 dcrIdA) {
-  const T* const old = carrierA.find<T>(dcrIdA);
-  carrierA.set(dcrIdA) =
-      old != nullptr ? ebs_ObjectRef(*old) : ebs_ObjectRef(T::staticClassId());
-  return carrierA.object<T>(dcrIdA);
-}
-
-// Sets the confidence without changing other carriers.
-void vde_setOwnConfidence(epi_CommonDCR& carrierA, float confidenceA);
-
 FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_FRAME_H_

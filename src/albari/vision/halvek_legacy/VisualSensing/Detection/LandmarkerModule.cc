@@ -95,8 +95,8 @@ void vde_LandmarkerModule::inProcess() {
   if (confMap.ptr) {
     confidence = confMap.object<ets_ScalarOperator>().map(confidence);
   }
-  vde_setOwnConfidence(carrier, confidence);
-  vde_ownEntry<ebs_ObjectSSet>(carrier, epi_ATTRIBUTES)
+  carrier.confidence(confidence);
+  carrier.own<ebs_ObjectSSet>(epi_ATTRIBUTES)
       .set("lm-conf", ebs_makeObj<ebs_FloatObj>(confidence));
   carrier.set(epi_LM_ID).set(
       ebs_makeObj<ebs_IntObj>(static_cast<int32>(moduleId)));

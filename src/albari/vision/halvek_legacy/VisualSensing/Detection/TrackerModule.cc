@@ -112,7 +112,7 @@ void vde_TrackerModule::outProcess() {
   epi_CommonDCR& carrier = commonDCR();
   if (nextE >= tracksE.size()) {
     carrier.unshareEntries();
-    vde_setOwnConfidence(carrier, 0);
+    carrier.confidence(0);
     carrier.setTopFlag(false);
     return;
   }

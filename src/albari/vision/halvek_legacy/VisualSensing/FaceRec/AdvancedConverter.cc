@@ -5,7 +5,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/CompactVec.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/WrappedCue.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/FeatureVectorCreator.h"
 
 FACE_NAMESPACE_BEGIN
@@ -44,7 +43,7 @@ void vfr_AdvancedConverter::inProcess() {
   if (createConfCue) {
     throw ert_Error("%s:\ncreateConfCueE no longer suppported", kInProcess);
   }
-  if (setConfidence) vde_setOwnConfidence(carrier, weight);
+  if (setConfidence) carrier.confidence(weight);
 }
 
 void vfr_AdvancedConverter::storeObjectCue(const ets_FloatVec& featuresA,

@@ -6,7 +6,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/APhSpcCueImg.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/GaborCue/HomCueArr.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/VectorMap.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 
 FACE_NAMESPACE_BEGIN
@@ -71,7 +70,7 @@ void vfr_LiveCheckModule::inProcess() {
     for (int32 i = 0; i < 2; ++i) historiesE[i].push_back(projections[i]);
     confidence = score();
   }
-  vde_setOwnConfidence(commonDCR(), confidence);
+  commonDCR().confidence(confidence);
 }
 
 ets_FloatVec vfr_LiveCheckModule::describeFace() const {

@@ -2,7 +2,6 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/LocalDetector.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
 #include "albari/vision/halvek_legacy/VisualSensing/FRStatistics/Alignment.h"
 
 FACE_NAMESPACE_BEGIN
@@ -20,7 +19,7 @@ void vfr_VbfLandmarker::inProcess() {
     vfs_bendGraph(face, graph);
     carrier.set(epi_TOOLKIT_GRAPH).set(graph);
   }
-  vde_setOwnConfidence(carrier, confidence);
+  carrier.confidence(confidence);
   carrier.setTopFlag(true);
 }
 

@@ -82,9 +82,9 @@ void vfr_VdeLandmarker::inProcess() {
   // Even powers must not turn doubts into certainty.
   const float confidence =
       certainty > 0 ? std::pow(certainty, confExp) : certainty;
-  vde_setOwnConfidence(carrier, confidence);
-  vcl_setAttribute(vde_ownEntry<ebs_ObjectSSet>(carrier, epi_ATTRIBUTES),
-                   "lm-conf", confidence);
+  carrier.confidence(confidence);
+  vcl_setAttribute(carrier.own<ebs_ObjectSSet>(epi_ATTRIBUTES), "lm-conf",
+                   confidence);
   carrier.setTopFlag(true);
 }
 

@@ -11,7 +11,7 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 void setProbabilities(epi_CommonDCR& carrierA, float firstA, float secondA) {
-  auto& info = vde_ownEntry<ebs_ObjectSet>(carrierA, epi_CLASS_INFO);
+  auto& info = carrierA.own<ebs_ObjectSet>(epi_CLASS_INFO);
   info.set(1, ebs_makeObj<ebs_FloatObj>(firstA));
   info.set(2, ebs_makeObj<ebs_FloatObj>(secondA));
 }
