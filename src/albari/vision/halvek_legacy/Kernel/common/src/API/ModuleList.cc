@@ -24,6 +24,14 @@ const epi_Module* storedModule(const epi_Module& moduleA) {
   return general->module() ? storedModule(*general->module()) : nullptr;
 }
 
+// With the temporary entries, too: hosts read landmarks and boxes from there.
+epi_CommonDCR copyOf(const epi_CommonDCR& carrierA) {
+  epi_CommonDCR copy = carrierA;
+  copy.unshareEntries();
+  copy.copy(carrierA);
+  return copy;
+}
+
 // A frame of comments, for people.
 void writeTitle(esm_OutStream& outA, int32 indexA, const char* classNameA) {
   const std::string line(kTitleWidth, '#');
@@ -342,9 +350,7 @@ epi_CommonDCR epi_ModuleList::bestResult(const epi_CommonDCR& carrierA,
   epi_CommonDCR best;
   float bestConfidence = std::numeric_limits<float>::lowest();
   for (const epi_ModulePtr& module : modulesE) {
-    epi_CommonDCR carrier;
-    carrier.copy(carrierA);
-    const epi_CommonDCR result = module->process(carrier);
+    const epi_CommonDCR result = module->process(copyOf(carrierA));
     if (stopAtApprovedA && result.topFlag()) return result;
     if (result.confidence() >= bestConfidence) {
       best = result;
@@ -367,9 +373,8 @@ epi_CommonDCR epi_ModuleList::resultOfBest(const epi_CommonDCR& carrierA) {
   const epi_Module* best = modulesE.front().objectPtr;
   float bestConfidence = std::numeric_limits<float>::lowest();
   for (const epi_ModulePtr& module : modulesE) {
-    epi_CommonDCR carrier;
-    carrier.copy(carrierA);
-    const float confidence = processByCopy(*module, carrier).confidence();
+    const float confidence =
+        processByCopy(*module, copyOf(carrierA)).confidence();
     if (confidence > bestConfidence) {
       best = module.objectPtr;
       bestConfidence = confidence;

@@ -156,7 +156,10 @@ TEST_P(SelectionTest, TakesTheBestResult) {
     module.moduleId = id++;
     list.append(module);
   }
-  const epi_CommonDCR result = list.process(approvedCarrier());
+  epi_CommonDCR face = approvedCarrier();
+  face.set<ebs_IntObj>(epi_TOOLKIT_GRAPH);
+  const epi_CommonDCR result = list.process(face);
+  EXPECT_TRUE(result.contains(epi_TOOLKIT_GRAPH));  // For hosts.
   EXPECT_EQ(result.object<ebs_IntObj>(epi_LM_ID).value,
             static_cast<int32>(GetParam().winner));
   EXPECT_EQ(result.confidence(), GetParam().gains[GetParam().winner]);
