@@ -1,6 +1,7 @@
 #include "thread/housekeeping.h"
 
 #include <pthread.h>
+#include <semaphore.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -10,7 +11,6 @@
 #include <limits>
 
 #include "absl/base/call_once.h"
-#include "absl/synchronization/notification.h"
 #include "absl/time/clock.h"
 #include "absl/time/time.h"
 #include "base/allocator_extension.h"
@@ -51,10 +51,9 @@ void StartOrFail(void* (*body)(void*)) {
   CHECK(err == 0) << ": can't start helper thread: " << base::StrError(err);
 }
 
-absl::Notification& Exiting() {
-  static absl::Notification* const exiting = new absl::Notification;
-  return *exiting;
-}
+// Posted when the process exits. That must not take a lock: in a process that
+// the host forks, it may belong to a thread that is not there.
+sem_t exiting;
 
 // How long an exit may take, and then the SIGABRT that ends it.
 absl::Duration ExitTimeout() {
@@ -71,7 +70,8 @@ void* BackUpExitWatcher(void*) {
 }
 
 void* WatchExit(void*) {
-  Exiting().WaitForNotification();
+  while (sem_wait(&exiting) != 0) {
+  }
   if (StartServiceThread(&BackUpExitWatcher) != 0) _exit(2);
   absl::SleepFor(ExitTimeout());
   WriteToStderr("exit() hanging: killing process with SIGABRT\n", nullptr);
@@ -111,7 +111,8 @@ void StartHousekeeping() {
   static absl::once_flag once;
   absl::call_once(once, [] {
     if (FLAGS_watch_exit) {
-      atexit([] { Exiting().Notify(); });
+      sem_init(&exiting, 0, 0);
+      atexit([] { sem_post(&exiting); });
       StartOrFail(&WatchExit);
     }
     if (FLAGS_check_live_threads) StartOrFail(&CheckLiveThreads);

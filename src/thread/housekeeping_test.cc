@@ -1,6 +1,7 @@
 #include "thread/housekeeping.h"
 
 #include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -9,6 +10,7 @@
 #include <iterator>
 #include <thread>
 
+#include "absl/synchronization/mutex.h"
 #include "absl/time/clock.h"
 #include "absl/time/time.h"
 #include "base/build_info.h"
@@ -67,6 +69,34 @@ TEST_F(HousekeepingDeathTest, HangingExitIsEnded) {
   EXPECT_EXIT(hang_at_exit(), testing::KilledBySignal(SIGABRT),
               "exit\\(\\) hanging: killing process with SIGABRT");
   EXPECT_GE(absl::Now() - start, absl::Seconds(build_info::IsSlow() ? 5 : 1));
+}
+
+// Whatever the host's other threads were doing when it forked.
+TEST_F(HousekeepingDeathTest, ForkedProcessesExit) {
+  const auto fork_while_others_lock = [] {
+    atexit([] { _exit(0); });
+    StartHousekeeping();
+    for (int i = 0; i < 4; ++i) {
+      std::thread([] {
+        absl::Mutex outer, inner;
+        while (true) {
+          absl::MutexLock outer_lock(&outer);
+          absl::MutexLock inner_lock(&inner);
+        }
+      }).detach();
+    }
+    int status = 0;
+    for (int i = 0; i < 100 && status == 0; ++i) {
+      const pid_t child = fork();
+      if (child == 0) {
+        alarm(20);
+        exit(0);
+      }
+      waitpid(child, &status, 0);
+    }
+    _exit(status == 0 ? 0 : 1);
+  };
+  EXPECT_EXIT(fork_while_others_lock(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(HousekeepingDeathTest, VanishedThreadIsNoticed) {
