@@ -7,6 +7,11 @@
 #include "absl/base/thread_annotations.h"
 #include "absl/synchronization/mutex.h"
 
+// Takes the place of the runtime's own function, which ends the threads when
+// the process exits. But another thread may be running a pipeline then, and
+// where the host has forked, they are not there.
+extern "C" void halide_thread_pool_cleanup() {}
+
 namespace halide_runtime {
 namespace {
 

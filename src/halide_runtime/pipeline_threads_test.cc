@@ -2,6 +2,8 @@
 
 #include <HalideRuntime.h>
 
+#include <cstdint>
+#include <cstdlib>
 #include <optional>
 
 #include "gtest/gtest.h"
@@ -26,6 +28,13 @@ TEST(PipelineThreadsTest, LeaveTheNumberAsItWasHoweverTheyOverlap) {
   second.reset();
   EXPECT_EQ(CurrentNumber(), 5);
   halide_set_num_threads(previous);
+}
+
+TEST(PipelineThreadsDeathTest, LetForkedProcessesExit) {
+  const PipelineThreads threads(4);
+  const auto run = [](void*, int, uint8_t*) { return 0; };
+  halide_do_par_for(nullptr, run, 0, 16, nullptr);
+  EXPECT_EXIT(exit(0), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace
