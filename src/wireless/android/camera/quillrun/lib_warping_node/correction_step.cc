@@ -103,15 +103,31 @@ void ZoomIn(const Vector2_32f& factors, FaceInfo* faces) {
   }
 }
 
-// Whether one of `boxes` lies over the middle of `box`. Not all hosts keep the
-// ids of faces.
-bool IsCovered(const FaceInfo::Vector4_32f& box,
-               const std::vector<FaceInfo::Vector4_32f>& boxes) {
-  const float x = (box[0] + box[1]) / 2;
-  const float y = (box[2] + box[3]) / 2;
-  return std::any_of(boxes.begin(), boxes.end(), [=](const auto& other) {
-    return other[0] <= x && x <= other[1] && other[2] <= y && y <= other[3];
-  });
+float SquaredDistance(const FaceInfo::Vector4_32f& box1,
+                      const FaceInfo::Vector4_32f& box2) {
+  const FaceInfo::Vector4_32f d = box1 - box2;
+  const float x = d[0] + d[1];
+  const float y = d[2] + d[3];
+  return x * x + y * y;
+}
+
+// Which of the last faces are among the new ones. Not all hosts keep the ids of
+// faces, and where phones turn, faces go far: each is the nearest that is left.
+std::vector<bool> FindAgain(const std::vector<FaceInfo::Vector4_32f>& last,
+                            const std::vector<FaceInfo::Vector4_32f>& news) {
+  std::vector<bool> found(last.size());
+  for (const FaceInfo::Vector4_32f& box : news) {
+    int nearest = -1;
+    for (size_t i = 0; i < last.size(); ++i) {
+      if (!found[i] &&
+          (nearest < 0 || SquaredDistance(box, last[i]) <
+                              SquaredDistance(box, last[nearest]))) {
+        nearest = i;
+      }
+    }
+    if (nearest >= 0) found[nearest] = true;
+  }
+  return found;
 }
 
 // The mesh of a picture that is `scale` times as large, seen from its middle.
@@ -252,13 +268,11 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
 
 void CorrectionStep::UpdateFaces(int64_t frame_id, FaceInfo news) {
   std::vector<int64_t> frame_ids(news.NumFaces(), frame_id);
+  const std::vector<bool> found = FindAgain(faces_.face_boxes, news.face_boxes);
   for (int32_t i = 0; i < faces_.NumFaces(); ++i) {
     // Too many also if the host counts frames anew.
     const uint64_t missed_frames = frame_id - face_frame_ids_[i];
-    if (missed_frames > kMaxMissedFrames ||
-        IsCovered(faces_.face_boxes[i], news.face_boxes)) {
-      continue;
-    }
+    if (found[i] || missed_frames > kMaxMissedFrames) continue;
     news.AppendFace(faces_, i);
     frame_ids.push_back(face_frame_ids_[i]);
   }

@@ -210,6 +210,20 @@ TEST_F(CorrectionStepTest, KeepsFacesThatTheHostMissesForAMoment) {
   ExpectPoint(19, 25, 11, 18432, -2048);
 }
 
+TEST_F(CorrectionStepTest, LeavesNothingWhereAFaceWas) {
+  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
+  SendLens(0, std::vector<float>(12));
+  for (const int64_t id : {0, 1, 2}) {
+    SendMetadata(id, 0);
+    SendFace(id);
+    // A turning phone carries faces further than their width.
+    if (id == 1) host_.Send<float>("face_rects", id, {610, 1207, 990, 1693});
+    host_.Process(id);
+  }
+  EXPECT_EQ(host_.Get<float>("realtime_grid_transform", 2),
+            host_.Get<float>("realtime_grid_transform", 0));
+}
+
 TEST_F(CorrectionStepTest, MakesNewMeshesOnlyForFacesThatMove) {
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   SendLens(0, std::vector<float>(12));
