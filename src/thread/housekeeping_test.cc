@@ -74,7 +74,7 @@ TEST_F(HousekeepingDeathTest, HangingExitIsEnded) {
 // Whatever the host's other threads were doing when it forked.
 TEST_F(HousekeepingDeathTest, ForkedProcessesExit) {
   const auto fork_while_others_lock = [] {
-    atexit([] { _exit(0); });
+    atexit([] { _exit(0); });  // A leak checker would hang.
     StartHousekeeping();
     for (int i = 0; i < 4; ++i) {
       std::thread([] {
@@ -90,6 +90,7 @@ TEST_F(HousekeepingDeathTest, ForkedProcessesExit) {
       const pid_t child = fork();
       if (child == 0) {
         alarm(20);
+        delete new absl::Mutex;  // As exit() ends global ones.
         exit(0);
       }
       waitpid(child, &status, 0);

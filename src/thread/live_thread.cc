@@ -159,6 +159,9 @@ void Identify(const std::string& name_prefix, Record* record) {
 }
 
 void FollowFork() {
+  // Abseil's search for deadlocks has a lock, which may belong to a thread that
+  // was left behind. Even the end of a mutex takes it, so exit() would hang.
+  absl::SetMutexDeadlockDetectionMode(absl::OnDeadlockCycle::kIgnore);
   if (current_record == nullptr) return;
   const std::string& name = current_record->name;
   Identify(name.substr(0, name.find('/')), current_record);
