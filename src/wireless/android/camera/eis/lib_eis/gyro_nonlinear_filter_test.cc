@@ -433,15 +433,23 @@ TEST(GyroNonlinearFilterTest, BlurredFramesMayMove) {
   }
 }
 
-// How far the view of somebody who walks still sways, of 78 pixels.
-double SwayLeftAt(const FilmSpeed& speed, Device device, float strength) {
+struct Walk {
+  double degrees;
+  int64_t exposure_ns;
+  float strength;
+};
+
+// How many pixels the view of somebody who walks still sways, of 52 a degree.
+double SwayLeftAt(const FilmSpeed& speed, Device device, const Walk& walk) {
   const SyntheticCamera camera(
-      [](double t) { return 1.5 * std::sin(2 * M_PI * 2.3 * t); }, speed);
+      [&](double t) { return walk.degrees * std::sin(2 * M_PI * 2.3 * t); },
+      speed);
   Stabilized stabilized(camera, device);
-  stabilized.filter().set_stabilization_strength(strength);
+  stabilized.filter().set_stabilization_strength(walk.strength);
   double left = SyntheticCamera::kWidth, right = 0;
   for (int frame = 0; frame < 5 * speed.frames_per_second; ++frame) {
-    const FrameMetadata metadata = SyntheticCamera::Metadata(frame, speed);
+    FrameMetadata metadata = SyntheticCamera::Metadata(frame, speed);
+    metadata.exposure_time_ns = walk.exposure_ns;
     stabilized.Feed(metadata.gyro_timestamp_ns + 300000000);
     stabilized.Process(metadata);
     if (frame < 2 * speed.frames_per_second) continue;
@@ -455,12 +463,15 @@ double SwayLeftAt(const FilmSpeed& speed, Device device, float strength) {
 
 TEST(GyroNonlinearFilterTest, FasterVideosAreAsSteady) {
   for (const Device device : {kVideoDevice, k4kVideoDevice}) {
-    for (const float strength : {1.0f, 0.8f}) {  // As recorded, and before.
-      const double usual = SwayLeftAt({30, 15000000}, device, strength);
+    for (const Walk& walk : {Walk{1.5, 10000000, 1},
+                             {1.5, 10000000, 0.8f},  // Before a recording.
+                             {2, 1000000, 1}}) {     // In the sun.
+      const double usual = SwayLeftAt({30, 15000000}, device, walk);
       for (const FilmSpeed& speed :
            {FilmSpeed{60, 15000000}, {120, 7000000}, {240, 3500000}}) {
-        EXPECT_LT(SwayLeftAt(speed, device, strength), 1.1 * usual)
-            << device << " at " << speed.frames_per_second;
+        EXPECT_LT(SwayLeftAt(speed, device, walk), 1.1 * usual)
+            << device << " at " << speed.frames_per_second << ", "
+            << walk.degrees << " degrees";
       }
     }
   }

@@ -165,7 +165,8 @@ Quaternion LookaheadSmoother::Smooth(const SmootherFrame& frame,
                                      camera->previous_panning_probability,
                                      urgency, frame.StepSize(), params_);
 
-  Quaternion rotation = SlerpFrom(camera->rotation, targets.wide, urgency);
+  Quaternion rotation =
+      SlerpFrom(camera->rotation, targets.wide, urgency * frame.StepSize());
   rotation =
       SlerpFrom(rotation, targets.narrow, blur_weight * frame.StepSize());
   rotation = SlerpFrom(rotation, predicted, panning);
@@ -175,7 +176,8 @@ Quaternion LookaheadSmoother::Smooth(const SmootherFrame& frame,
       rotation, targets.narrow, frame.virtual_intrinsics,
       frame.camera_intrinsics);
   // The prediction follows a pan already.
-  const float ahead = PrepareForBumps(frame, outlook, rotation) *
+  const float ahead = frame.StepSize() *
+                      PrepareForBumps(frame, outlook, rotation) *
                       std::cos(panning * static_cast<float>(M_PI / 2));
   const float weight =
       DampDecrease(std::min(1.0f, std::max(safe_fraction, ahead)));
