@@ -74,6 +74,7 @@ void esm_InFStream::open(const std::string& fileA, esm_IOType ioTypeA) {
   }
   fileNameE = fileName;
   directoryE = esm_directory(fileName);
+  if (directoryE.empty()) directoryE = ".";
   setIOType(ioTypeA);
 }
 

@@ -180,6 +180,21 @@ TEST_F(ObjectRefTest, FileReferencesRememberTheirFolder) {
   }
 }
 
+TEST_F(ObjectRefTest, FilesOfTheCurrentFolderFindThoseBesideThem) {
+  makeFile("sub/e.txt", "ebs_IntObj 7");
+  makeFile("e.txt", "ebs_IntObj 8");  // The search path has one, too.
+  makeFile("sub/list", "\"./e.txt\"");
+  const std::filesystem::path before = std::filesystem::current_path();
+  std::filesystem::current_path(folder + "/sub");
+  ebs_ObjectRef ref;
+  ebs_ObjectFRef fRef;
+  esm_InFStream("list", esm_IO_DETECT) >> ref;
+  esm_InFStream("list", esm_IO_DETECT) >> fRef;
+  std::filesystem::current_path(before);
+  EXPECT_TRUE(ref == kSeven);
+  EXPECT_TRUE(fRef == kSeven);
+}
+
 TEST_F(ObjectRefTest, FileReferencesReadWhatTheyWrote) {
   ebs_ObjectFRef empty, named, inPlace;
   named.frPtr.setFile("f.txt", nullptr);
