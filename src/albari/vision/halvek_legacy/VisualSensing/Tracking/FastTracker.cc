@@ -203,7 +203,7 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
     if (isLostNowA[i] && !isMatched[i]) tracks()[i]->setTimestamp(timeA);
   }
   for (const Face& face : sure) {
-    if (face.track >= 0 || !makeRoom(face.graph)) continue;
+    if (face.track >= 0 || !makeRoom(face.graph, timeA)) continue;
     int32 id;
     addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
                        id);

@@ -240,6 +240,27 @@ TEST_F(FastTrackerTest, StaysWithTheFacesThatItFollows) {
   EXPECT_THAT(process(9), testing::UnorderedElementsAre(testing::Le(1), 2));
 }
 
+// Nobody takes her place at once.
+TEST_F(FastTrackerTest, StaysWithAFaceThatIsMissedOnce) {
+  tracker.setMaxObjects(2);
+  tracker.intervalFull = {0, 0};
+  script.hasVision = true;
+  script.revisorConfidence = -1;
+  setFaces({50, 150});
+  script.faces[1].act = 0.8f;
+  EXPECT_THAT(process(0), ElementsAre(0, 1));
+  for (int32 frame = 1; frame < 20; frame += 2) {
+    setFaces({50, 250});
+    EXPECT_THAT(process(frame), ElementsAre(0)) << frame;
+    setFaces({50, 150});
+    EXPECT_THAT(process(frame + 1), testing::UnorderedElementsAre(0, 1));
+  }
+  // Until she has gone.
+  setFaces({50, 250});
+  process(21);
+  EXPECT_THAT(process(22), testing::UnorderedElementsAre(0, 2));
+}
+
 TEST_F(FastTrackerTest, IsStoredWithAllSettings) {
   vtr_FastTracker plain;
   plain.track.set(vtr_StdTrack());

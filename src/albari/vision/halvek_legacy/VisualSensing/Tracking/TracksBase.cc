@@ -127,14 +127,14 @@ void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,
   }
   tracks() = kept;
   for (const Face& face : facesA) {
-    if (face.track >= 0 || !makeRoom(face.graph)) continue;
+    if (face.track >= 0 || !makeRoom(face.graph, timeA)) continue;
     int32 id;
     addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
                        id);
   }
 }
 
-bool vtr_TracksBase::makeRoom(const egp_SpatialGraph& graphA) {
+bool vtr_TracksBase::makeRoom(const egp_SpatialGraph& graphA, double timeA) {
   const auto count = static_cast<size_t>(std::max(maxCount(), 0));
   if (count == 0 || tracks().size() < count) return true;
   const auto areaOf = [](const egp_SpatialGraph& faceA) {
@@ -142,7 +142,8 @@ bool vtr_TracksBase::makeRoom(const egp_SpatialGraph& graphA) {
     return box.width() * box.height();
   };
   const auto areaOfTrack = [&](const TrackPtr& trackA) {
-    return trackA->isLost() ? 0 : areaOf(trackA->graph());
+    const bool hasGone = trackA->isLost() && trackA->timestamp() < timeA;
+    return hasGone ? 0 : areaOf(trackA->graph());
   };
   const auto smallest =
       std::min_element(tracks().begin(), tracks().end(),

@@ -72,10 +72,10 @@ class vtr_TracksBase : public vtr_TrackerBase {
                     double graceA);
   // How many faces to follow at most. 0 for any number.
   virtual int32 maxCount() const = 0;
-  // Whether there is room for a new face. If there is none, the smallest one of
-  // the others makes room, but only for one that is clearly larger: else they
-  // would take turns.
-  bool makeRoom(const egp_SpatialGraph& graphA);
+  // Whether there is room for a new face. If there is none, somebody who is
+  // lost makes room, but not at once, or the smallest one of the others, but
+  // only for one that is clearly larger: else they would take turns.
+  bool makeRoom(const egp_SpatialGraph& graphA, double timeA);
   // A new track, to which the caller introduces the face.
   vtr_Track& addTrack(int32* idA);
   void removeTracks(const std::function<bool(const TrackPtr&)>& isRemovedA);
