@@ -112,8 +112,11 @@ TEST_F(MultiTrackerTest, KeepsFacesThatTheDetectorMisses) {
   }
 }
 
-// Somebody turns away for a moment, and the revisor misses her, too.
+// Somebody turns away for a moment, and the revisor misses her, too. The face
+// tracker waits for a few frames only, the other one until the detector has
+// looked twice.
 TEST_F(MultiTrackerTest, GivesFacesTheirIdsBackThatWereLost) {
+  const int32 seenFrames = vde_isForTracking ? 10 : 7;
   script.hasVision = true;
   script.revisorConfidence = -1;
   tracker.detectionInterval = {0.1f, 0.1f};
@@ -121,9 +124,9 @@ TEST_F(MultiTrackerTest, GivesFacesTheirIdsBackThatWereLost) {
     if (!isBlind) tracker.blindRegion = ebs_ObjectRef();
     tracker.reset();
     for (int32 frame = 0; frame < 60; ++frame) {
-      const bool isSeen = frame % 12 < 10;
+      const bool isSeen = frame % 12 < seenFrames;
       process(isSeen ? std::vector{50.0f, 150.0f} : std::vector{50.0f});
-      if (frame % 12 != 9) continue;
+      if (frame % 12 != seenFrames - 1) continue;
       ASSERT_EQ(infos.size(), 2) << frame;
       EXPECT_EQ(infos[0].id + infos[1].id, 1) << frame;
     }
@@ -161,7 +164,7 @@ TEST_F(MultiTrackerTest, ForgetsFacesThatHaveGone) {
 TEST_F(MultiTrackerTest, GivesBackIdsAfterShortGaps) {
   script.hasVision = true;
   script.revisorConfidence = 0;
-  tracker.detectionInterval = {1, 1};
+  tracker.detectionInterval = {0.5f, 0.5f};
   // The first one passes the second one, who is hidden for a while, or goes.
   // The face tracker waits for a few frames only.
   for (const auto& [gap, id] :

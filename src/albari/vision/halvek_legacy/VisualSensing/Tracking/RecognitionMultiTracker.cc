@@ -28,7 +28,9 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
     }
   }
   match(faces, [&](int32) { return matchGraphSimThr; });
-  updateTracks(faces, imageA, detectorA, timeA, !blindBoxes.empty(), interval);
+  // It may miss a lost face once more.
+  updateTracks(faces, imageA, detectorA, timeA, !blindBoxes.empty(),
+               2 * interval);
 }
 
 FACE_NAMESPACE_END
