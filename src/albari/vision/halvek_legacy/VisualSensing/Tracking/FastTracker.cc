@@ -46,15 +46,17 @@ int32 vtr_FastTracker::process(const eim_Image& imageA, double timeStampA,
   vde_Detector* const found = findDetector();
   if (found == nullptr) return 0;
   const double time = advance(timeStampA, 1 / frameRate);
-  std::vector<bool> isLostNow;
+  const std::vector<Place> before = places();
   for (const TrackPtr& followed : tracks()) {
-    const bool wasLost = followed->isLost();
-    if (!wasLost) {
-      // Searches leave their own sensitivity behind.
-      prepareDetector(*found, 0);
-      followed->process(imageA, time);
-    }
-    isLostNow.push_back(!wasLost && followed->isLost());
+    if (followed->isLost()) continue;
+    // Searches leave their own sensitivity behind.
+    prepareDetector(*found, 0);
+    followed->process(imageA, time);
+  }
+  leaveOthers(before, imageA, *found, time);
+  std::vector<bool> isLostNow;
+  for (size_t i = 0; i < before.size(); ++i) {
+    isLostNow.push_back(!before[i].isLost && tracks()[i]->isLost());
   }
   const Search search = chooseSearch(time);
   if (search != NONE) {

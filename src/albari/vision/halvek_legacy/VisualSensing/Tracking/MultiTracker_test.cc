@@ -201,7 +201,8 @@ TEST_F(MultiTrackerTest, KnowsWhoPassesWhom) {
     ASSERT_EQ(infos.size(), 2);
     for (const vde_TrackInfo& info : infos) {
       const bool isWalker = info.graph.center().x > 200;
-      EXPECT_EQ(info.id == 1, isWalker) << info.id;
+      // The face tracker waits for a few frames only.
+      EXPECT_EQ(info.id, isWalker ? 1 : vde_isForTracking ? 2 : 0);
     }
   }
 }

@@ -94,16 +94,48 @@ bool vtr_TracksBase::processTracks(const eim_Image& imageA,
                                    vde_Detector& detectorA, double timeA,
                                    int32 warmUpA,
                                    const vde_BoxParam& boxParamA) {
-  bool hasLost = false;
-  bool seesNobody = true;
+  const std::vector<Place> before = places();
   for (const TrackPtr& followed : tracks()) {
-    const bool wasLost = followed->isLost();
     prepareRevision(detectorA);
     followed->process(imageA, timeA, warmUpA, boxParamA);
-    hasLost = hasLost || (followed->isLost() && !wasLost);
-    seesNobody = seesNobody && followed->isLost();
+  }
+  leaveOthers(before, imageA, detectorA, timeA);
+  bool hasLost = false;
+  bool seesNobody = true;
+  for (size_t i = 0; i < before.size(); ++i) {
+    const bool isLost = tracks()[i]->isLost();
+    hasLost = hasLost || (isLost && !before[i].isLost);
+    seesNobody = seesNobody && isLost;
   }
   return hasLost || seesNobody;
+}
+
+std::vector<vtr_TracksBase::Place> vtr_TracksBase::places() const {
+  std::vector<Place> places;
+  for (const TrackPtr& followed : tracks()) {
+    places.push_back(
+        {followed->graph(), followed->isLost(), followed->timestamp()});
+  }
+  return places;
+}
+
+void vtr_TracksBase::leaveOthers(const std::vector<Place>& placesA,
+                                 const eim_Image& imageA,
+                                 vde_Detector& detectorA, double timeA) {
+  for (size_t i = 0; i < placesA.size(); ++i) {
+    vtr_Track& track = *tracks()[i];
+    if (track.isLost() || track.age() > 0) continue;
+    const bool isOther = std::any_of(
+        tracks().begin(), tracks().end(), [&](const TrackPtr& otherA) {
+          return !otherA->isLost() && otherA->age() > 0 &&
+                 isSameFace(*otherA, track);
+        });
+    if (!isOther) continue;
+    const Place& place = placesA[i];
+    track.initDormant(&detectorA, imageA, place.graph, 0, timeA,
+                      track.trackId());
+    if (place.isLost) track.setTimestamp(place.time);
+  }
 }
 
 void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,

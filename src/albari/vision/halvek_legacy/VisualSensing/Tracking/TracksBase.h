@@ -38,6 +38,12 @@ class vtr_TracksBase : public vtr_TrackerBase {
     float confidence = 0;
     int32 track = -1;  // To which it belongs.
   };
+  // Where a track was before an image, and since when.
+  struct Place {
+    egp_SpatialGraph graph;
+    bool isLost;
+    double time;
+  };
   struct Tracks {
     std::vector<TrackPtr> list;
     int32 nextId = 0;
@@ -63,6 +69,11 @@ class vtr_TracksBase : public vtr_TrackerBase {
   bool processTracks(const eim_Image& imageA, vde_Detector& detectorA,
                      double timeA, int32 warmUpA,
                      const vde_BoxParam& boxParamA);
+  std::vector<Place> places() const;
+  // Who looks for somebody that is hidden may find the one in front of her, who
+  // has a track. Then she is lost, where she was.
+  void leaveOthers(const std::vector<Place>& placesA, const eim_Image& imageA,
+                   vde_Detector& detectorA, double timeA);
   // Tells tracks about the faces that belong to them, and begins new ones for
   // the others. Detectors miss a face now and then: tracks without one look
   // again with the next image, unless the detector was blind to them, and those
@@ -80,9 +91,8 @@ class vtr_TracksBase : public vtr_TrackerBase {
   vtr_Track& addTrack(int32* idA);
   void removeTracks(const std::function<bool(const TrackPtr&)>& isRemovedA);
   bool isSameFace(const vtr_Track& track1A, const vtr_Track& track2A) const;
-  // Of two tracks of one face, the older one stays: who looks for somebody that
-  // is hidden may find the one in front of him, who has a track. Somebody who
-  // is lost may be behind the one who is seen there, so that both stay.
+  // Of two tracks of one face, the older one stays. Somebody who is lost may be
+  // behind the one who is seen there, so that both stay.
   void removeDuplicates();
   // Those who are seen.
   void report(vde_TrackInfoArr& infoArrA) const;
