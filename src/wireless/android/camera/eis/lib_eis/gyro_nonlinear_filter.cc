@@ -63,7 +63,8 @@ float FrameInterval(const common::RingBuffer<int64_t>& times_ns) {
   if (times_ns.Size() < 2) return 1;
   const int64_t interval_ns = FrameTime(times_ns, 0) - FrameTime(times_ns, 1);
   return interval_ns == 0 ? 1
-                          : static_cast<float>(interval_ns) / kFrameIntervalNs;
+                          : static_cast<float>(interval_ns) /
+                                static_cast<float>(kFrameIntervalNs);
 }
 
 }  // namespace
