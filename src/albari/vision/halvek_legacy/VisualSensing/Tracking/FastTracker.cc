@@ -218,9 +218,10 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
 }
 
 void vtr_FastTracker::mergeTracks() {
+  // Those who are lost keep their order: the last one is the first to go.
   std::stable_sort(tracks().begin(), tracks().end(),
                    [](const TrackPtr& aA, const TrackPtr& bA) {
-                     return aA->confidence() > bA->confidence();
+                     return aA->confidence() > std::max(bA->confidence(), 0.0f);
                    });
   removeDuplicates();
   if (maxTracks > 0 && tracks().size() > static_cast<size_t>(maxTracks)) {

@@ -261,6 +261,26 @@ TEST_F(FastTrackerTest, StaysWithAFaceThatIsMissedOnce) {
   EXPECT_THAT(process(22), testing::UnorderedElementsAre(0, 2));
 }
 
+// Nor does what is hardly a face.
+TEST_F(FastTrackerTest, KeepsLostFacesRatherThanUnsureOnes) {
+  tracker.setMaxObjects(2);
+  tracker.intervalFull = {0, 0};
+  script.hasVision = true;
+  script.revisorConfidence = -1;
+  script.confidences = {0.9f, 0.8f, -0.1f};
+  const auto setTwo = [&](float placeA, int32 confidenceA) {
+    setFaces({50, placeA});
+    script.faces[1].act = 0.8f;
+    script.faces[1].gdx = confidenceA;
+  };
+  setTwo(150, 1);
+  EXPECT_THAT(process(0), ElementsAre(0, 1));
+  setTwo(250, 2);
+  EXPECT_THAT(process(1), ElementsAre(0));
+  setTwo(150, 1);
+  EXPECT_THAT(process(2), ElementsAre(0, 1));
+}
+
 TEST_F(FastTrackerTest, IsStoredWithAllSettings) {
   vtr_FastTracker plain;
   plain.track.set(vtr_StdTrack());

@@ -1,6 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/TracksBase.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
@@ -178,12 +179,12 @@ bool vtr_TracksBase::makeRoom(const egp_SpatialGraph& graphA, double timeA) {
     return hasGone ? 0 : areaOf(trackA->graph());
   };
   const auto smallest =
-      std::min_element(tracks().begin(), tracks().end(),
+      std::min_element(tracks().rbegin(), tracks().rend(),
                        [&](const TrackPtr& aA, const TrackPtr& bA) {
                          return areaOfTrack(aA) < areaOfTrack(bA);
                        });
   if (!(areaOf(graphA) > 1.5f * areaOfTrack(*smallest))) return false;
-  tracks().erase(smallest);
+  tracks().erase(std::next(smallest).base());
   return true;
 }
 
