@@ -54,10 +54,6 @@ int32 vtr_FastTracker::process(const eim_Image& imageA, double timeStampA,
     followed->process(imageA, time);
   }
   leaveOthers(before, imageA, *found, time);
-  std::vector<bool> isLostNow;
-  for (size_t i = 0; i < before.size(); ++i) {
-    isLostNow.push_back(!before[i].isLost && tracks()[i]->isLost());
-  }
   const Search search = chooseSearch(time);
   if (search != NONE) {
     std::fill(stateE.lastTimes, stateE.lastTimes + search + 1, time);
@@ -68,7 +64,7 @@ int32 vtr_FastTracker::process(const eim_Image& imageA, double timeStampA,
     } else {
       searchAll(search, imageA, *found, infos);
     }
-    takeFaces(facesOf(infos, imageA, *found), imageA, *found, time, isLostNow);
+    takeFaces(facesOf(infos, imageA, *found), imageA, *found, time);
   }
   removeTracks([&](const TrackPtr& trackA) {
     return trackA->isLost() && time - trackA->timestamp() >= maxDormantLifetime;
@@ -178,8 +174,7 @@ std::vector<vtr_FastTracker::Face> vtr_FastTracker::facesOf(
 
 void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
                                 const eim_Image& imageA,
-                                vde_Detector& detectorA, double timeA,
-                                const std::vector<bool>& isLostNowA) {
+                                vde_Detector& detectorA, double timeA) {
   // The others begin dormant.
   const auto firstUnsure = std::stable_partition(
       facesA.begin(), facesA.end(),
@@ -194,15 +189,10 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
   };
   unsure.erase(std::remove_if(unsure.begin(), unsure.end(), isFollowed),
                unsure.end());
-  std::vector<bool> isMatched(tracks().size());
   for (const Face& face : sure) {
     if (face.track < 0) continue;
-    const auto index = static_cast<size_t>(face.track);
-    tracks()[index]->inject(imageA, face.graph, face.confidence, timeA);
-    isMatched[index] = true;
-  }
-  for (size_t i = 0; i < isMatched.size(); ++i) {
-    if (isLostNowA[i] && !isMatched[i]) tracks()[i]->setTimestamp(timeA);
+    tracks()[static_cast<size_t>(face.track)]->inject(imageA, face.graph,
+                                                      face.confidence, timeA);
   }
   for (const Face& face : sure) {
     if (face.track >= 0 || !makeRoom(face.graph, timeA)) continue;

@@ -97,8 +97,7 @@ class vtr_FastTracker : public ebs_TmplRecord<vtr_FastTracker, vtr_TracksBase> {
                             const eim_Image& imageA,
                             const vde_Detector& detectorA) const;
   void takeFaces(std::vector<Face> facesA, const eim_Image& imageA,
-                 vde_Detector& detectorA, double timeA,
-                 const std::vector<bool>& isLostNowA);
+                 vde_Detector& detectorA, double timeA);
   void mergeTracks();
 
   ebs_Temporary<State> stateE;
