@@ -249,6 +249,14 @@ TEST_P(EisHostTest, SeesAlmostNoShake) {
   EXPECT_LE(ShakeLeft(camera, grids, 90, 239), 0.02);
 }
 
+TEST_P(EisHostTest, SeesAlmostNoShakeInSlowMotion) {
+  Settings settings = VideoSettings();
+  settings.speed = {240, 3500000};
+  const SyntheticCamera camera(nullptr, settings.speed);
+  const std::vector<Grid> grids = Host(settings, camera).Run(480);
+  EXPECT_LE(ShakeLeft(camera, grids, 240, 479), 0.1);
+}
+
 TEST_P(EisHostTest, SeesNoShakeWhereNumbersBeginAgain) {
   const SyntheticCamera camera;
   for (const int first : {1, 5, 12, 19, 60}) {

@@ -11,12 +11,12 @@ namespace quillrun {
 // begins anew.
 struct FrameIds {
   // The host tells nodes of frames up to so far ahead of the present one, or
-  // behind it.
-  static constexpr int64_t kMaxAhead = 50;
+  // behind it. Steady slow motion needs a quarter of a second of 240 frames.
+  static constexpr int64_t kMaxAhead = 240 / 4;
   static constexpr int64_t kMaxBehind = 10;
-  // For how many frames nodes keep that. When the host leaves many out, they
-  // still have what it told of the last one.
-  static constexpr uint32_t kNumKept = kMaxBehind + 1 + 2 * kMaxAhead;
+  // For how many frames nodes keep that. When the host leaves up to 50 out,
+  // they still have what it told of the last one.
+  static constexpr uint32_t kNumKept = 50 + 1 + kMaxAhead;
 
   // Whether both frames belong to one video, of which few are missing.
   static bool AreOfOneVideo(int64_t id, int64_t next_id);

@@ -42,7 +42,7 @@ TEST_F(WaitingMetadataTest, ComeInOrderWhenTheHostGetsThere) {
 
 TEST_F(WaitingMetadataTest, AreForgottenIfTheHostStaysAway) {
   Add(1, 100);
-  for (int id = 0; id < 60; ++id) EXPECT_THAT(TakeTags(id, id), IsEmpty());
+  for (int id = 0; id < 70; ++id) EXPECT_THAT(TakeTags(id, id), IsEmpty());
   EXPECT_THAT(TakeTags(100, 100), IsEmpty());
 }
 
