@@ -7,7 +7,6 @@
 #include <variant>
 
 #include "absl/strings/ascii.h"
-#include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_join.h"
 #include "absl/strings/str_split.h"
@@ -41,12 +40,6 @@ const GlslType& GlslTypeOf(DataType type) {
       std::find_if(std::begin(kGlslTypes), std::end(kGlslTypes),
                    [type](const GlslType& t) { return t.type == type; });
   return found == std::end(kGlslTypes) ? kUnknownGlslType : *found;
-}
-
-// Mesa's driver for Mali GPUs refuses what their own compiler wants.
-bool HasMaliCompiler(const GpuInfo& gpu_info) {
-  return gpu_info.vendor == GpuVendor::kMali &&
-         !absl::StrContains(gpu_info.version, "Mesa");
 }
 
 const char* Qualifier(AccessType access) {
@@ -154,7 +147,8 @@ RewriteStatus Fail(const char* error, std::string* output) {
 
 ObjectAccessor::ObjectAccessor(const GpuInfo& gpu_info,
                                ObjectType preferred_type)
-    : has_mali_compiler_(HasMaliCompiler(gpu_info)),
+    // Mesa and ANGLE, which also run Mali GPUs, refuse what that one wants.
+    : has_mali_compiler_(gpu_info.vendor_name == "ARM"),
       max_texture_size_(gpu_info.max_texture_size),
       max_3d_texture_size_(gpu_info.max_3d_texture_size),
       preferred_type_(preferred_type) {}

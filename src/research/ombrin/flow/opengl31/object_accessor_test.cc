@@ -13,9 +13,9 @@ namespace {
 using testing::HasSubstr;
 using testing::Not;
 
-GpuInfo Gpu(GpuVendor vendor = GpuVendor::kUnknown) {
+GpuInfo Gpu(const std::string& vendor_name = "") {
   GpuInfo info;
-  info.vendor = vendor;
+  info.vendor_name = vendor_name;
   info.max_texture_size = 100;
   info.max_3d_texture_size = 10;
   return info;
@@ -164,7 +164,7 @@ TEST(ObjectAccessorTest, DeclaresObjectsInOrder) {
 }
 
 TEST(ObjectAccessorTest, MaliWantsReadonlyInOtherPlaces) {
-  ObjectAccessor mali(Gpu(GpuVendor::kMali), ObjectType::kBuffer);
+  ObjectAccessor mali(Gpu("ARM"), ObjectType::kBuffer);
   ObjectAccessor other(Gpu(), ObjectType::kBuffer);
   ASSERT_TRUE(mali.AddObject("in", Tensor(AccessType::kRead)).ok());
   EXPECT_EQ(mali.GetObjectDeclarations(),
@@ -176,14 +176,16 @@ TEST(ObjectAccessorTest, MaliWantsReadonlyInOtherPlaces) {
 }
 
 TEST(ObjectAccessorTest, OtherDriversForMaliWantItWhereAllDo) {
-  GpuInfo gpu = Gpu(GpuVendor::kMali);
-  gpu.renderer_name = "Mali-T860 (Panfrost)";
-  gpu.version = "OpenGL ES 3.1 Mesa 22.3.6";
-  ObjectAccessor accessor(gpu, ObjectType::kBuffer);
-  ASSERT_TRUE(accessor.AddObject("in", Tensor(AccessType::kRead)).ok());
-  EXPECT_EQ(accessor.GetObjectDeclarations(),
-            "layout(binding = 0) readonly buffer B0 { vec4 data[]; } in;\n");
-  EXPECT_THAT(accessor.GetFunctionsDeclarations(), Not(HasSubstr("readonly")));
+  for (const char* const vendor_name : {"Mesa", "Google Inc. (ARM)"}) {
+    GpuInfo gpu = Gpu(vendor_name);
+    gpu.vendor = GpuVendor::kMali;
+    ObjectAccessor accessor(gpu, ObjectType::kBuffer);
+    ASSERT_TRUE(accessor.AddObject("in", Tensor(AccessType::kRead)).ok());
+    EXPECT_EQ(accessor.GetObjectDeclarations(),
+              "layout(binding = 0) readonly buffer B0 { vec4 data[]; } in;\n");
+    EXPECT_THAT(accessor.GetFunctionsDeclarations(),
+                Not(HasSubstr("readonly")));
+  }
 }
 
 }  // namespace
