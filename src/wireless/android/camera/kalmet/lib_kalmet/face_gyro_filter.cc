@@ -52,6 +52,14 @@ double IntervalRatio(int64_t last_ns, int64_t now_ns) {
   return size > kMaxRatio || size < 1 / kMaxRatio ? 1 : ratio;
 }
 
+// As in VirtualCamera::Frame.
+double StepSize(int64_t interval_ns) {
+  constexpr double kShortest = 0.1;
+  return std::clamp(std::abs(static_cast<double>(interval_ns)) /
+                        static_cast<double>(eis::kFrameIntervalNs),
+                    kShortest, 1.0);
+}
+
 std::vector<int32_t> NeededLandmarkIds() {
   std::vector<int32_t> ids;
   for (const lib_face::NeededLandmark& landmark :
@@ -402,10 +410,11 @@ VirtualPose FaceGyroFilter::ChoosePose(
     head_center = ProjectLandmarkCenter(landmarks, pose, cameras);
     head_center_.MoveTo(head_center);
   } else {
-    pose = virtual_camera_.ChoosePose(pose,
-                                      {cameras, current_.real_rotation,
-                                       landmarks, head_center, interval_ratio_},
-                                      weights);
+    pose = virtual_camera_.ChoosePose(
+        pose,
+        {cameras, current_.real_rotation, landmarks, head_center,
+         interval_ratio_, StepSize(last_interval_ns_)},
+        weights);
   }
   debug_info_.head_center = head_center / frame_size_.Cast<float>();
   return pose;

@@ -208,6 +208,26 @@ TEST_F(KalmetManagerTest, FollowsATurnSmoothly) {
   }
 }
 
+TEST_F(KalmetManagerTest, KeepsFasterVideosAsSteady) {
+  float usual = 0;
+  eis::FrameMetadata frame = Frame(0);
+  frame.readout_duration_ns = 7000000;
+  for (const int rate : {30, 60, 120}) {
+    float sway = 0;
+    for (int i = 0; i < 2 * rate; ++i) {
+      while (gyro_ns_ < frame.gyro_timestamp_ns + frame.readout_duration_ns) {
+        const float seconds = 1e-9f * static_cast<float>(gyro_ns_);
+        Turn({0, 0.3f * std::cos(25 * seconds), 0}, gyro_ns_ + kGyroStepNs);
+      }
+      const float angle = Process(frame).debug_info.virtual_angles.y();
+      if (i >= rate) sway = std::max(sway, std::abs(angle));
+      frame.gyro_timestamp_ns += kSecondNs / rate;
+    }
+    if (rate == 30) usual = sway;
+    EXPECT_LT(sway, 1.1f * usual) << rate;
+  }
+}
+
 TEST_F(KalmetManagerTest, PansEvenlyWhenAFrameIsLost) {
   constexpr int kLost = 30;
   float last = 0;

@@ -32,6 +32,9 @@ class VirtualCamera {
     // Time since the last frame, compared with that between the two before:
     // above 1 after a lost frame.
     double interval_ratio = 1;
+    // The same in thirtieths of a second, the step that the options are meant
+    // for; at most 1.
+    double step_size = 1;
   };
 
   // The pose of the last frame, unless there was none.

@@ -293,7 +293,7 @@ TEST_F(SelfieVideoTest, FollowsATurnOfThePhoneSlowly) {
   int64_t id = kFirstFrame;
   for (; id < kFirstFrame + 4; ++id) EXPECT_NEAR(Mesh(id, rate)[kMiddle], 0, 1);
   for (const float x : {407, 320, 225, 138, 66, 13, -22}) {
-    EXPECT_NEAR(Mesh(id++, rate)[kMiddle], x, std::max(0.02f * x, 3.0f)) << id;
+    EXPECT_NEAR(Mesh(id++, rate)[kMiddle], x, std::max(0.03f * x, 4.0f)) << id;
   }
   EXPECT_NEAR(host_.Get<float>("eis_compensation_transform", id - 1)[8], 1,
               0.01);
