@@ -22,6 +22,7 @@ namespace quillrun {
 namespace {
 
 using common::LookupMesh;
+using common::Plane;
 using common::Vector2_32f;
 using common::Vector2_32i;
 using lib_face::FaceInfo;
@@ -130,10 +131,30 @@ std::vector<bool> FindAgain(const std::vector<FaceInfo::Vector4_32f>& last,
   return found;
 }
 
+// Where a face comes or goes, the picture glides to its new shape, as a jump
+// would show: no vertex moves by more than a small part of a cell at once, and
+// all take the same share of their way. An empty `shape` takes the new one.
+void MoveTowards(const Plane<float, 2>& goal, Plane<float, 2>* shape) {
+  constexpr float kMaxStep = 0.08f;  // Some 10 pixels of 4000.
+  float longest_way = 0;
+  for (int row = 0; row < shape->Height(); ++row) {
+    for (int column = 0; column < shape->Width(); ++column) {
+      const Vector2_32f way = goal.At(column, row) - shape->At(column, row);
+      longest_way = std::max(longest_way, std::hypot(way.x(), way.y()));
+    }
+  }
+  if (longest_way > kMaxStep) {
+    const float rest = 1 - kMaxStep / longest_way;
+    *shape = goal - Vector2_32f{rest, rest} * (goal - *shape);
+  } else {
+    *shape = goal;
+  }
+}
+
 // The mesh of a picture that is `scale` times as large, seen from its middle.
 // Around the old one, the outer cells go on straight.
 LookupMesh ScalePicture(const LookupMesh& mesh, float scale) {
-  const common::Plane<float, 2>& points = mesh.GridData();
+  const Plane<float, 2>& points = mesh.GridData();
   const int columns = points.Width() - 1;
   const int rows = points.Height() - 1;
   LookupMesh scaled = mesh;
@@ -166,6 +187,7 @@ void CorrectionStep::BeginAnew() {
   faces_.Clear();
   face_frame_ids_.clear();
   faces_frame_size_ = {};
+  shape_ = {};
 }
 
 std::vector<float> CorrectionStep::Run(int64_t frame_id, float crop_scale) {
@@ -257,11 +279,12 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
     if (!status.ok()) LOG(WARNING) << "Faces are not corrected: " << status;
   }
 
-  // The processor counts in pixels of the frame that it was made for.
   const LookupMesh& face_mesh = live_processor_->OutputMesh();
+  Plane<float, 2> goal;
+  goal = face_mesh.InverseCellSize() * face_mesh.GridData();
+  MoveTowards(goal, &shape_);
   LookupMesh shape = straightening;
-  shape.GridData() =
-      straightening.CellSize() / face_mesh.CellSize() * face_mesh.GridData();
+  shape.GridData() = straightening.CellSize() * shape_;
   // The lens bends what perspective stretches.
   return Compose(straightening, shape);
 }

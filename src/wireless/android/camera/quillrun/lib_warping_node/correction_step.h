@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "wireless/android/camera/common/plane.h"
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/common/warp_mesh.h"
 #include "wireless/android/camera/lib_face/face_info.h"
@@ -62,6 +63,8 @@ class CorrectionStep {
   lib_face::FaceInfo faces_;
   std::vector<int64_t> face_frame_ids_;  // Where the host saw each last.
   common::Vector2_32i faces_frame_size_;
+  // What they did to it, in cells: frames may have other sizes.
+  common::Plane<float, 2> shape_;
 };
 
 }  // namespace quillrun

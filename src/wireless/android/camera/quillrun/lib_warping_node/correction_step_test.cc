@@ -63,6 +63,11 @@ class CorrectionStepTest : public testing::Test {
     host_.Send<float>("face_3d_pose", frame_id, {0, 0, 0});
   }
 
+  // Where faces come or go, the mesh takes a while to its new shape.
+  void ProcessUntilStill(int64_t frame_id) {
+    for (int i = 0; i < 20; ++i) host_.Process(frame_id);
+  }
+
   void ExpectPoint(int64_t frame_id, int column, int row, float x, float y,
                    float tolerance = 0.1f) {
     const std::vector<float> mesh =
@@ -175,7 +180,7 @@ TEST_F(CorrectionStepTest, GivesFacesBackTheirShape) {
   host_.Send<int64_t>("sensor_fd_buffer_crop_info", 1, {0, 375, 4000, 2250});
   SendMetadata(1, 0);
   SendFace(1);
-  host_.Process(1);
+  ProcessUntilStill(1);
   ExpectPoint(1, 25, 11, 17340.8f, -1992.4f, kPixel);
   ExpectPoint(1, 16, 11, -519.0f, -1945.6f, kPixel);
   ExpectPoint(1, 25, 16, 17446.4f, 7855.0f, kPixel);
@@ -208,6 +213,25 @@ TEST_F(CorrectionStepTest, KeepsFacesThatTheHostMissesForAMoment) {
     if (id < 5) ExpectPoint(id, 25, 11, 17340.8f, -1992.4f, 16);
   }
   ExpectPoint(19, 25, 11, 18432, -2048);
+}
+
+TEST_F(CorrectionStepTest, GlidesWhereAFaceComesOrGoes) {
+  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
+  SendLens(0, std::vector<float>(12));
+  std::vector<float> last;
+  for (int64_t id = 0; id < 60; ++id) {
+    SendMetadata(id, 0);
+    SendFace(id);
+    if (id < 5 || id >= 25) host_.Send<int64_t>("face_ids", id, {});
+    host_.Process(id);
+    const auto mesh = host_.Get<float>("realtime_grid_transform", id);
+    if (id > 0) {
+      ASSERT_THAT(mesh, Pointwise(FloatNear(12 * 16), last)) << id;
+    }
+    last = mesh;
+  }
+  ExpectPoint(24, 25, 11, 17340.8f, -1992.4f, 16);
+  ExpectPoint(59, 25, 11, 18432, -2048);
 }
 
 TEST_F(CorrectionStepTest, LeavesNothingWhereAFaceWas) {
@@ -330,7 +354,7 @@ void FaceShapeTest::SetUp() {
       const std::array<float, 4> box = BoxAround(Outline());
       SendFace(id, {box.begin(), box.end()});
     }
-    host_.Process(id);
+    ProcessUntilStill(id);
   }
   const std::vector<float> transform =
       host_.Get<float>("realtime_grid_transform", 1);
@@ -395,7 +419,7 @@ TEST_F(CorrectionStepTest, KnowsWhereFacesAreAfterZoomWithoutNewsOfThem) {
       host_.Send<int64_t>("sensor_crop_info", id, {1000, 750, 2000, 1500});
     }
     if (id != 1) SendFace(id, {2510.5f, 1207.5f, 2790.8f, 1593.9f});
-    host_.Process(id);
+    ProcessUntilStill(id);
     meshes[id] = host_.Get<float>("realtime_grid_transform", id);
   }
   EXPECT_THAT(meshes[1], Pointwise(FloatNear(1), meshes[2]));
