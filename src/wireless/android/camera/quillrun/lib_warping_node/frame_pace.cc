@@ -29,19 +29,15 @@ int64_t Interval(const Exposure& from, const Exposure& to) {
          (static_cast<uint64_t>(from.start_ns) + from.duration_ns / 2);
 }
 
-// The interval that frames may have which is closest to the last one.
-// Timestamps are a little wrong, and where exposures get longer or shorter,
-// some cameras begin them evenly, others end them so.
+// The interval that frames may have which is closest to the last one. Where
+// exposures get longer or shorter, some cameras begin them evenly, others end
+// them so.
 int64_t ClosestInterval(int64_t interval_ns, int64_t last_interval_ns,
                         const Exposure& from, const Exposure& to) {
-  constexpr int64_t kJitterNs = 2000000;
   const int64_t shift_ns =
       std::abs(int64_t{to.duration_ns} - int64_t{from.duration_ns}) / 2;
-  const int64_t closest_ns =
-      interval_ns +
-      std::clamp(last_interval_ns - interval_ns, -shift_ns, shift_ns);
-  return std::abs(last_interval_ns - closest_ns) <= kJitterNs ? last_interval_ns
-                                                              : closest_ns;
+  return interval_ns +
+         std::clamp(last_interval_ns - interval_ns, -shift_ns, shift_ns);
 }
 
 // Of an even number, the higher one of the middle.
@@ -72,7 +68,7 @@ bool IsFrameRateIrregular(
   const int64_t usual_rate = std::min(Median(rates), kMaxRate);
 
   // A camera that goes over to another rate, be it in several steps, jumps only
-  // one way.
+  // one way. Among high rates, jumps do no harm.
   int low_rates = 0;
   int jumps = 0;
   std::optional<bool> last_jump_was_up;
@@ -81,6 +77,7 @@ bool IsFrameRateIrregular(
         std::min(kSecondNs / exposures[i + 1].duration_ns, usual_rate);
     if (rates[i] <= expected_rate - kLowRateSlack) ++low_rates;
     if (i > 0 && rates[i - 1] >= 1 &&
+        std::min(rates[i - 1], rates[i]) <= kMaxRate - kMaxRateChange &&
         std::abs(rates[i - 1] - rates[i]) > kMaxRateChange) {
       const bool is_up = rates[i] > rates[i - 1];
       if (last_jump_was_up != is_up) ++jumps;

@@ -62,6 +62,7 @@ INSTANTIATE_TEST_SUITE_P(
         RateCase{"SlowAtLongExposure", 21, 21, 40, {}},
         RateCase{"Film", 24, 24, 10, {}},
         RateCase{"SlowMotion", 60, 60, 10, {}},
+        RateCase{"SlowMotionWithDroppedFrames", 60, 30, 10, {}},
         RateCase{"VerySlow", 10, 10, 10, {}},
         RateCase{"FilmWithDroppedFrames",
                  24,
