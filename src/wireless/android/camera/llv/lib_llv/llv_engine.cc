@@ -142,8 +142,7 @@ void LlvEngine::SetFrameInfo(const FrameInfo& info) {
   last_frame_number_ = info.frame_number;
   if (step < 1 || step > kMaxStep) {
     LOG(INFO) << "zenv_llv restart triggered.";
-    restart_pending_ = true;
-    noise_model_.Restart();
+    RequestRestart();
   }
 
   CaptureInfo capture = info.capture;
