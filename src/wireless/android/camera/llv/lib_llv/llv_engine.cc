@@ -164,10 +164,9 @@ bool LlvEngine::Process(const common::Frame420& input, common::Frame420* output,
   if (denoised) return true;
   restart_pending_ = true;
   GpuLlvWaitFinish();  // It may still be at work on any of this.
-  if (is_on_ipu_ && input.y.Size() == frame_size_ &&
-      output->y.Size() == frame_size_) {
-    LOG(ERROR) << "The image processor failed.";
-    UseCpu(/*debug_path=*/"");
+  if (input.y.Size() == frame_size_ && output->y.Size() == frame_size_) {
+    if (is_on_ipu_) LOG(ERROR) << "The image processor failed.";
+    UseCpu(/*debug_path=*/"");  // Gets new memory, if that was missing.
   }
   return input.CopyTo(output);
 }
