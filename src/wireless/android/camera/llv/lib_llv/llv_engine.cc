@@ -18,6 +18,10 @@ namespace {
 constexpr int32_t kTileLevel = 4;
 constexpr int32_t kTileSize = 1 << kTileLevel;
 
+// If the GPU's library had too little memory, there may be more by then. To ask
+// for it takes time.
+constexpr int32_t kFailuresPerRetry = 30;
+
 void LoadTuning(std::string_view text, Device device, AlignParam* align_param,
                 DenoiseParam* denoise_param) {
   if (text.empty()) {
@@ -164,9 +168,10 @@ bool LlvEngine::Process(const common::Frame420& input, common::Frame420* output,
   if (denoised) return true;
   restart_pending_ = true;
   GpuLlvWaitFinish();  // It may still be at work on any of this.
-  if (input.y.Size() == frame_size_ && output->y.Size() == frame_size_) {
+  if (input.y.Size() == frame_size_ && output->y.Size() == frame_size_ &&
+      (is_on_ipu_ || ++num_failures_ % kFailuresPerRetry == 0)) {
     if (is_on_ipu_) LOG(ERROR) << "The image processor failed.";
-    UseCpu(/*debug_path=*/"");  // Gets new memory, if that was missing.
+    UseCpu(/*debug_path=*/"");
   }
   return input.CopyTo(output);
 }

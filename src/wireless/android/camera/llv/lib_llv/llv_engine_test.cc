@@ -21,9 +21,9 @@ namespace {
 
 using common::Frame420;
 using testing::Contains;
-using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsSupersetOf;
+using testing::SizeIs;
 using testing::StartsWith;
 
 constexpr int32_t kWidth = 640;
@@ -319,9 +319,8 @@ TEST(LlvEngineTest, TriesAgainToGetMemory) {
   const auto engine = MakeEngine();
   const base::LogCapture log;
   Frame420 output = MakeFrame();
-  for (int t = 0; t < 3; ++t) engine->Process(MakeFrame(), &output, nullptr);
-  EXPECT_THAT(log.Errors(),
-              ElementsAre("Does not have valid memory for processing"));
+  for (int t = 0; t < 50; ++t) engine->Process(MakeFrame(), &output, nullptr);
+  EXPECT_THAT(log.Errors(), SizeIs(30));
 }
 
 struct GpuCase {
