@@ -28,13 +28,11 @@ bool SampleParts::AreCompleteWith(uint32_t tag_id, uint32_t begin,
   }
   if (begin > 0 || !Has(*used_, frame_id)) return true;
 
-  // They come again, of another frame with the same number: new times do not
-  // belong to values from before.
+  // They come again, of another frame with the same number: new ones do not
+  // belong to those from before.
   if (std::exchange(retold_frame_id_, frame_id) != frame_id) retold_ = 0;
   retold_ |= 1u << (part - parts_.begin());
-  const uint32_t times = 1u << (parts_.size() - 1);
-  if ((retold_ & times) == 0) return true;
-  if (retold_ != 2 * times - 1) return false;
+  if (retold_ != (1u << parts_.size()) - 1) return false;
   retold_ = 0;
   return true;
 }

@@ -10,7 +10,7 @@ namespace wireless_android_camera {
 namespace quillrun {
 namespace {
 
-TEST(SamplePartsTest, NewTimesWaitForNewValues) {
+TEST(SamplePartsTest, NewOnesWaitForEachOther) {
   common::DataSeries<float> x, y;
   common::DataSeries<long long> times;
   common::DataSeries<uint32_t> used;
@@ -29,9 +29,9 @@ TEST(SamplePartsTest, NewTimesWaitForNewValues) {
   EXPECT_EQ(send("txy"), "--+");
   used[7] = 1;
   EXPECT_EQ(send("txy"), "--+");
-  EXPECT_EQ(send("xty"), "+-+");
-  EXPECT_EQ(send("xyt"), "+++");
-  EXPECT_EQ(send("lux"), "--+");
+  EXPECT_EQ(send("xty"), "--+");
+  EXPECT_EQ(send("xyt"), "--+");
+  EXPECT_EQ(send("lux"), "---");
 }
 
 }  // namespace

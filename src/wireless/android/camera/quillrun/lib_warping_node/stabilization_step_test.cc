@@ -177,7 +177,7 @@ TEST_F(StabilizationStepTest, GetsSamplesOnceAllOfAFrameAreThere) {
   EXPECT_EQ(record_.samples[1].z, -3);
   EXPECT_EQ(record_.samples[1].timestamp, 9);
 
-  SendGyro({"gyro_pitch"}, 25);
+  SendGyro({"gyro_azimuth", "gyro_pitch", "gyro_roll", "gyro_timestamp"}, 25);
   EXPECT_THAT(record_.samples, SizeIs(2 + 20));
 }
 
