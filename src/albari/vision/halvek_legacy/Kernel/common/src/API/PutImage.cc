@@ -69,8 +69,12 @@ void epi_putImage(const eim_Image& imageA, epi_CommonDCR& carrierA) {
         "commonDCRA ): unhandled image type '%s'",
         imageA.classId().name);
   }
+  // RGB is split at once, without a copy: photos may be large.
   eim_ImagePtr copy;
-  copy = imageA.clone();
+  copy.create(ebs_cast<eim_ByteImage>(imageA) != nullptr
+                  ? eim_BYTE_IMAGE
+                  : eim_SEGM_LC_BYTE_IMAGE);
+  *copy = imageA;
   epi_putImage(copy, carrierA);
 }
 
