@@ -67,6 +67,18 @@ float FrameInterval(const common::RingBuffer<int64_t>& times_ns) {
                                 static_cast<float>(kFrameIntervalNs);
 }
 
+// How many frames the camera has exposed since the last one, if they come as
+// they did before. For more than a few, fewer steps will do.
+int NumFramesDue(const common::RingBuffer<int64_t>& times_ns) {
+  constexpr int64_t kMost = 8;
+  if (times_ns.Size() < 3) return 1;
+  const int64_t usual_ns = FrameTime(times_ns, 1) - FrameTime(times_ns, 2);
+  if (usual_ns <= 0) return 1;
+  const int64_t interval_ns = FrameTime(times_ns, 0) - FrameTime(times_ns, 1);
+  return static_cast<int>(
+      std::clamp<int64_t>((interval_ns + usual_ns / 2) / usual_ns, 1, kMost));
+}
+
 }  // namespace
 
 GyroNonlinearFilter::GyroNonlinearFilter(int32_t width, int32_t height,
@@ -114,7 +126,6 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
   if (ComesAgain(metadata)) {
     return HoldOutput(compensation_transform, vertex_grid);
   }
-  DetectPan(metadata, gyro_queue);
   frame_times_ns_.Push(metadata.gyro_timestamp_ns);
   NoticePause();
   if (hold_count_ > 0 && hold_count_ != hold_length_) {
@@ -133,9 +144,8 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
     hold_count_ = 0;
     smoother_ = MakeSmoother(params_);
   }
-  if (!FindOrientation(&frame)) return false;
-  smoother_->Observe(frame);
-  if (!MoveVirtualCamera(frame, vertex_grid)) return false;
+  if (!reinitialize_ && !after_pause_) PassLostFrames(&frame, vertex_grid);
+  if (!PassFrame(&frame, vertex_grid)) return false;
 
   if (vertex_grid != nullptr) {
     *vertex_grid = last_grid_;
@@ -200,6 +210,32 @@ bool GyroNonlinearFilter::FindOrientation(SmootherFrame* frame) {
   frame->previous_decomposed_rotation =
       std::exchange(decomposed_rotation_, frame->decomposed_rotation);
   return true;
+}
+
+bool GyroNonlinearFilter::PassFrame(SmootherFrame* frame,
+                                    VertexGrid* vertex_grid) {
+  DetectPan(frame->metadata, *frame->gyro_queue);
+  if (!FindOrientation(frame)) return false;
+  smoother_->Observe(*frame);
+  return MoveVirtualCamera(*frame, vertex_grid);
+}
+
+// Moves on as though the frames had come that were lost before this one. With a
+// single step for all of them, the output would stumble in a pan.
+void GyroNonlinearFilter::PassLostFrames(SmootherFrame* frame,
+                                         VertexGrid* vertex_grid) {
+  const int num_frames = NumFramesDue(frame_times_ns_);
+  if (num_frames == 1) return;
+  frame->interval /= static_cast<float>(num_frames);
+  const int64_t interval_ns =
+      (FrameTime(frame_times_ns_, 0) - FrameTime(frame_times_ns_, 1)) /
+      num_frames;
+  for (int age = num_frames - 1; age > 0; --age) {
+    SmootherFrame lost = *frame;
+    lost.metadata.gyro_timestamp_ns -= age * interval_ns;
+    lost.camera = frame->camera.After(-age * interval_ns);
+    if (FindProjections(&lost)) PassFrame(&lost, vertex_grid);
+  }
 }
 
 // Makes the next output, or keeps the last if it would leave the frame anyway.

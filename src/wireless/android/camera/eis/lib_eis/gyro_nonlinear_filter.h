@@ -69,6 +69,8 @@ class GyroNonlinearFilter {
                               const LensOffsetQueue& lens_queue,
                               int mesh_rows) const;
   bool FindProjections(SmootherFrame* frame) const;
+  bool PassFrame(SmootherFrame* frame, VertexGrid* vertex_grid);
+  void PassLostFrames(SmootherFrame* frame, VertexGrid* vertex_grid);
   bool FindOrientation(SmootherFrame* frame);
   bool MoveVirtualCamera(const SmootherFrame& frame, VertexGrid* vertex_grid);
   Quaternion FadePauseOffset(const SmootherFrame& frame);

@@ -343,6 +343,25 @@ TEST(GyroNonlinearFilterTest, LostAndSwappedFramesLeaveNoJumpInAPan) {
   }
 }
 
+// There the virtual camera follows only partly.
+TEST(GyroNonlinearFilterTest, LostFramesLeaveNoJumpInASlowPan) {
+  const SyntheticCamera camera([](double t) { return 10 * t; });
+  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    Stabilized expected(camera, device);
+    expected.Run(121);
+    for (const int num_lost : {1, 3}) {
+      Stabilized disturbed(camera, device);
+      disturbed.Run(80);
+      for (int frame = 80 + num_lost; frame < 120; ++frame) {
+        disturbed.Feed(SyntheticCamera::FrameStartNs(frame + kFramesAhead + 1));
+        disturbed.Process(SyntheticCamera::Metadata(frame));
+        EXPECT_NEAR(disturbed.LastShift(), expected.Shift(frame), 5)
+            << device << ", " << frame << " after " << num_lost;
+      }
+    }
+  }
+}
+
 // As hosts may ask for it again.
 TEST(GyroNonlinearFilterTest, AFrameThatComesTwiceGetsTheSameOutput) {
   const SyntheticCamera camera(
