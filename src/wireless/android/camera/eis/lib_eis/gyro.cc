@@ -219,7 +219,11 @@ Vector3_32f GyroQueue::UpdateMeanAxis() {
 
 bool GyroQueue::DecomposeUpTo(int64_t timestamp_ns, int64_t lookahead_ns,
                               const Vector3_32f& mean_axis) {
-  if (timestamp_ns - lookahead_timestamp_ns_ < lookahead_ns) return true;
+  // Right after the last decomposed sample, the next one is needed.
+  const auto is_due = [&] {
+    return timestamp_ns - decomposed_buffer_.Back().timestamp > lookahead_ns;
+  };
+  if (!is_due()) return true;
   int next = IndexAtOrAfter(gyro_buffer_, lookahead_timestamp_ns_);
   if (next >= gyro_buffer_.Size() ||
       gyro_buffer_.At(next).timestamp != lookahead_timestamp_ns_) {
@@ -227,7 +231,7 @@ bool GyroQueue::DecomposeUpTo(int64_t timestamp_ns, int64_t lookahead_ns,
                   "in lookahead mode";
     return false;
   }
-  while (timestamp_ns - lookahead_timestamp_ns_ >= lookahead_ns) {
+  while (is_due()) {
     Decompose(gyro_buffer_.At(next), mean_axis);
     ++next;
     if (next == gyro_buffer_.Size()) {

@@ -52,8 +52,8 @@ class GyroQueue {
 
   // Refuses samples that are not newer than the last, or much newer: those wait
   // for the next one to confirm that the clock has jumped. With a look-ahead,
-  // which must be the same in all calls, a sample is decomposed once the newest
-  // is that much later, about the mean axis known then.
+  // which must be the same in all calls, an instant is decomposed once the
+  // newest sample is that much later, about the mean axis known then.
   bool ProcessAndEnqueGyro(const GyroSample& sample, int64_t lookahead_ns);
 
   // Waits for a sample at or after the timestamp.

@@ -217,6 +217,13 @@ TEST(GyroQueueTest, LookAheadDecomposesOnceTheNewestIsLateEnough) {
   EXPECT_NEAR(AngleAbout(decomposed.y, decomposed.w), 38 * 0.005f, 1e-4);
 }
 
+TEST(GyroQueueTest, LookAheadDecomposesInstantsBetweenSamplesInTime) {
+  constexpr int64_t kLookaheadNs = 39 * kStepNs / 2;
+  GyroQueue queue;
+  Turn(60, 0, 1, 0, kLookaheadNs, &queue);
+  EXPECT_TRUE(queue.IsTimestampValid(59 * kStepNs - kLookaheadNs, true));
+}
+
 TEST(GyroQueueTest, ADecompositionFromBeforeTheClockWasSetBackDoesNotCount) {
   constexpr int64_t kLookaheadNs = 20 * kStepNs;
   constexpr int64_t kLateNs = 100000000000;
