@@ -5,7 +5,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Fit.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphOperator.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/RigidFit.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/BoxParam.h"
@@ -20,12 +19,10 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-// Whether the nodes that both have tell nothing of turns out of the image, as
-// two eyes and a nose do.
-bool shareNoDepth(const egp_SpatialGraph& templateA,
-                  const egp_SpatialGraph& landmarksA) {
-  const egp_CommonNodes common(templateA, landmarksA);
-  ege_Cluster3D nodes = templateA.cluster3D(common.indices1);
+// Whether nodes tell nothing of turns out of the image, as two eyes and a nose
+// do, and all that detectors find without depths.
+bool isShallow(const egp_SpatialGraph& graphA, const ebs_IntArr& indicesA) {
+  ege_Cluster3D nodes = graphA.cluster3D(indicesA);
   nodes.translate(-nodes.center());
   return ege_isShallow(ege_productSum(nodes, nodes));
 }
@@ -34,17 +31,18 @@ bool shareNoDepth(const egp_SpatialGraph& templateA,
 egp_SpatialGraph fitted(const egp_SpatialGraph& templateA,
                         const egp_SpatialGraph& landmarksA) {
   egp_SpatialGraph graph = templateA;
-  egp_StdRigidFit fit;
-  fit.limitSrcToXY = fit.limitDstToXY = true;
-  const ets_Float3DAlt inImage = fit.alt(templateA, landmarksA);
-  ets_AltType type = ets_RIGID;
-  if (shareNoDepth(templateA, landmarksA) && inImage.mat.det() > 0) {
-    graph.map(inImage);
-    type = ets_TRANS;
+  const egp_CommonNodes common(templateA, landmarksA);
+  const ets_Float3DAlt turn = egp_rigidAlt(templateA, landmarksA);
+  if ((isShallow(templateA, common.indices1) ||
+       isShallow(landmarksA, common.indices2)) &&
+      turn.mat.det() > 0) {
+    graph.map(turn);
+    graph.mapXY(egp_rbfMap(graph, landmarksA, ets_TRANS, ege_RBF_LINEAR));
+  } else {
+    ege_RBFMap3D map;
+    egp_rbfMap3D(graph, landmarksA, map, ets_RIGID, ege_RBF_LINEAR);
+    graph.map(map);
   }
-  ege_RBFMap3D map;
-  egp_rbfMap3D(graph, landmarksA, map, type, ege_RBF_LINEAR);
-  graph.map(map);
   graph.principalMat = landmarksA.principalMat;
   return graph;
 }

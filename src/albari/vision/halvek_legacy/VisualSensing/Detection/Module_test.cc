@@ -8,6 +8,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/Alt2D.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/DetectorModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LandmarkerModule.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/TrackerModule.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/test_util.h"
 
@@ -209,6 +210,38 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTiltedFaces) {
   egp_SpatialGraph lost;
   for (int32 id = 0; id < 4; ++id) lost.addNode(id, {5, 6, 0});
   EXPECT_EQ(forUsers(lost).position(3).x, 6);
+}
+
+// Detectors look at the image, and mostly find landmarks without their depths.
+TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
+  egp_SpatialGraph face;
+  const ets_Float3DVec places[] = {{-30, -20, 0}, {30, -20, 0}, {0, 10, 25},
+                                   {-20, 35, 5},  {20, 35, 5},  {0, 60, 0}};
+  for (const ets_Float3DVec& place : places) {
+    face.addNode(face.nodeCount(), place);
+  }
+  vde_LandmarkerModule landmarker;
+  landmarker.localDetector.create(vap_TestLocalDetector::staticClassId());
+  landmarker.sdkGraph.set(face);
+  egp_SpatialGraph turned = face;
+  turned.transform(vde_poseMat({10, 30, 15}, vde_EULER_ZXY) * 2, {});
+  // The eyes and the nose stay where they are. With the mouth, they also show
+  // where the chin is.
+  for (const auto& [known, placed] : {std::pair(3, 3), {5, 6}}) {
+    egp_SpatialGraph found;
+    for (int32 id = 0; id < known; ++id) {
+      const ets_Float3DVec& place = turned.position(id);
+      found.addNode(id, {place.x - 1, place.y, 0});
+    }
+    epi_CommonDCR carrier = frame();
+    carrier.set(epi_MAIN_SPATIAL_GRAPH).set(found);
+    landmarker.in(carrier);
+    const auto& graph = carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+    for (int32 id = 0; id < placed; ++id) {
+      const ets_Float2DVec miss(graph.position(id) - turned.position(id));
+      EXPECT_NEAR(miss.norm(), 0, 0.1) << id << " of " << known;
+    }
+  }
 }
 
 TEST(TrackerModuleTest, FollowsFacesOverFrames) {
