@@ -2,12 +2,12 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectKeySet.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ValueObj.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Fit.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphOperator.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/BoxParam.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/FaceMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LightEstimator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LocalDetector.h"
@@ -19,30 +19,13 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-// Whether nodes tell nothing of turns out of the image, as two eyes and a nose
-// do, and all that detectors find without depths.
-bool isShallow(const egp_SpatialGraph& graphA, const ebs_IntArr& indicesA) {
-  ege_Cluster3D nodes = graphA.cluster3D(indicesA);
-  nodes.translate(-nodes.center());
-  return ege_isShallow(ege_productSum(nodes, nodes));
-}
-
 // The template moved onto the landmarks, which may be others.
 egp_SpatialGraph fitted(const egp_SpatialGraph& templateA,
                         const egp_SpatialGraph& landmarksA) {
   egp_SpatialGraph graph = templateA;
   const egp_CommonNodes common(templateA, landmarksA);
-  const ets_Float3DAlt turn = egp_rigidAlt(templateA, landmarksA);
-  if ((isShallow(templateA, common.indices1) ||
-       isShallow(landmarksA, common.indices2)) &&
-      turn.mat.det() > 0) {
-    graph.map(turn);
-    graph.mapXY(egp_rbfMap(graph, landmarksA, ets_TRANS, ege_RBF_LINEAR));
-  } else {
-    ege_RBFMap3D map;
-    egp_rbfMap3D(graph, landmarksA, map, ets_RIGID, ege_RBF_LINEAR);
-    graph.map(map);
-  }
+  graph.map(vde_faceMap(templateA.cluster3D(common.indices1),
+                        landmarksA.cluster3D(common.indices2)));
   graph.principalMat = landmarksA.principalMat;
   return graph;
 }

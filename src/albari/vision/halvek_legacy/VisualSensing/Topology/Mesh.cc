@@ -5,6 +5,8 @@
 #include <cmath>
 #include <limits>
 
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/FaceMap.h"
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -355,12 +357,7 @@ ege_RBFMap3D vtp_Mesh::fitToGraph(const egp_SpatialGraph& graphA) {
     from.add(posArrE[i]);
     to.add(graphA.position(landmark));
   }
-  ege_RBFMap3D map;
-  map.setType(ege_RBF_LINEAR);
-  map.setAltType(ets_RIGID);
-  map.setSrcCluster(from);
-  map.setDstCluster(to);
-  map.init();
+  const ege_RBFMap3D map = vde_faceMap(from, to);
   transform(map);
   principalAltE = ets_Float3DAlt(graphA.center(), graphA.principalMat);
   return map;

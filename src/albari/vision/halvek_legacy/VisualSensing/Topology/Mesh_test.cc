@@ -145,6 +145,33 @@ TEST(MeshTest, FitsLandmarks) {
   EXPECT_LT(distance(other.graph(false), face), 1e-2);
 }
 
+// As detectors find them in an image, and some know only the eyes and the nose.
+TEST(MeshTest, FitsLandmarksWithoutDepths) {
+  const struct {
+    ets_Float3DVec pose;
+    int32 landmarks;
+  } kCases[] = {{{10, 20, 15}, 6}, {{0, 0, 30}, 3}, {{0, 0, 30}, 2}};
+  for (const auto& c : kCases) {
+    SCOPED_TRACE(c.landmarks);
+    vtp_Topology shape = makeFaceShape();
+    vtp_Mesh mesh;
+    for (int32 i = 0; i < shape.size(); ++i) {
+      mesh.addNode(shape.graph().position(i), i);
+    }
+    shape.transform(vde_poseMat(c.pose, vde_EULER_ZXY) * 2);
+    const egp_SpatialGraph truth = shape.graph();
+    egp_SpatialGraph seen;
+    for (int32 i = 0; i < c.landmarks; ++i) {
+      seen.addNode(i, ets_Float3DVec(ets_Float2DVec(truth.position(i))));
+    }
+    mesh.fitToGraph(seen);
+    const egp_SpatialGraph face = mesh.graph(false);
+    EXPECT_LT(distanceInImage(face, truth), 0.1);
+    EXPECT_NEAR(face.position(2).z - face.position(0).z,
+                truth.position(2).z - truth.position(0).z, 0.1);
+  }
+}
+
 TEST(MeshTest, BecomesAGraph) {
   vtp_Mesh mesh = makeSquare();
   mesh.addNode({5, 5, 5}, -1);
