@@ -7,9 +7,11 @@ FACE_NAMESPACE_BEGIN
 
 // The smooth map that takes a face in space to where its landmarks were found.
 // The clusters hold the landmarks that both know, in one order. Detectors that
-// look at an image mostly find no depths; the turned face has them.
+// look at an image mostly find no depths; the turned face has them. The pose
+// counts where the landmarks do not tell it.
 ege_RBFMap3D vde_faceMap(const ege_Cluster3D& faceA,
-                         const ege_Cluster3D& landmarksA);
+                         const ege_Cluster3D& landmarksA,
+                         const ets_Float3DMat& poseA);
 
 FACE_NAMESPACE_END
 

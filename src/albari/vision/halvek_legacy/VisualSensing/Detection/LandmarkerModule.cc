@@ -25,7 +25,8 @@ egp_SpatialGraph fitted(const egp_SpatialGraph& templateA,
   egp_SpatialGraph graph = templateA;
   const egp_CommonNodes common(templateA, landmarksA);
   graph.map(vde_faceMap(templateA.cluster3D(common.indices1),
-                        landmarksA.cluster3D(common.indices2)));
+                        landmarksA.cluster3D(common.indices2),
+                        landmarksA.principalMat));
   graph.principalMat = landmarksA.principalMat;
   return graph;
 }

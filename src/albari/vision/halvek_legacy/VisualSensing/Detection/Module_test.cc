@@ -223,12 +223,14 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
   vde_LandmarkerModule landmarker;
   landmarker.localDetector.create(vap_TestLocalDetector::staticClassId());
   landmarker.sdkGraph.set(face);
+  const ets_Float3DMat pose = vde_poseMat({10, 30, 15}, vde_EULER_ZXY);
   egp_SpatialGraph turned = face;
-  turned.transform(vde_poseMat({10, 30, 15}, vde_EULER_ZXY) * 2, {});
-  // The eyes and the nose stay where they are. With the mouth, they also show
-  // where the chin is.
-  for (const auto& [known, placed] : {std::pair(3, 3), {5, 6}}) {
+  turned.transform(pose * 2, {});
+  // The eyes, the nose and the mouth show how the head is turned. With fewer,
+  // what else knows it counts.
+  for (const int32 known : {2, 3, 5}) {
     egp_SpatialGraph found;
+    if (known < 5) found.principalMat = pose;
     for (int32 id = 0; id < known; ++id) {
       const ets_Float3DVec& place = turned.position(id);
       found.addNode(id, {place.x - 1, place.y, 0});
@@ -237,7 +239,7 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
     carrier.set(epi_MAIN_SPATIAL_GRAPH).set(found);
     landmarker.in(carrier);
     const auto& graph = carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
-    for (int32 id = 0; id < placed; ++id) {
+    for (int32 id = 0; id < face.nodeCount(); ++id) {
       const ets_Float2DVec miss(graph.position(id) - turned.position(id));
       EXPECT_NEAR(miss.norm(), 0, 0.1) << id << " of " << known;
     }

@@ -357,7 +357,7 @@ ege_RBFMap3D vtp_Mesh::fitToGraph(const egp_SpatialGraph& graphA) {
     from.add(posArrE[i]);
     to.add(graphA.position(landmark));
   }
-  const ege_RBFMap3D map = vde_faceMap(from, to);
+  const ege_RBFMap3D map = vde_faceMap(from, to, graphA.principalMat);
   transform(map);
   principalAltE = ets_Float3DAlt(graphA.center(), graphA.principalMat);
   return map;

@@ -147,21 +147,19 @@ TEST(MeshTest, FitsLandmarks) {
 
 // As detectors find them in an image, and some know only the eyes and the nose.
 TEST(MeshTest, FitsLandmarksWithoutDepths) {
-  const struct {
-    ets_Float3DVec pose;
-    int32 landmarks;
-  } kCases[] = {{{10, 20, 15}, 6}, {{0, 0, 30}, 3}, {{0, 0, 30}, 2}};
-  for (const auto& c : kCases) {
-    SCOPED_TRACE(c.landmarks);
+  const ets_Float3DMat pose = vde_poseMat({10, 20, 15}, vde_EULER_ZXY);
+  for (const int32 landmarks : {6, 3, 2}) {
+    SCOPED_TRACE(landmarks);
     vtp_Topology shape = makeFaceShape();
     vtp_Mesh mesh;
     for (int32 i = 0; i < shape.size(); ++i) {
       mesh.addNode(shape.graph().position(i), i);
     }
-    shape.transform(vde_poseMat(c.pose, vde_EULER_ZXY) * 2);
+    shape.transform(pose * 2);
     const egp_SpatialGraph truth = shape.graph();
     egp_SpatialGraph seen;
-    for (int32 i = 0; i < c.landmarks; ++i) {
+    seen.principalMat = pose;
+    for (int32 i = 0; i < landmarks; ++i) {
       seen.addNode(i, ets_Float3DVec(ets_Float2DVec(truth.position(i))));
     }
     mesh.fitToGraph(seen);
