@@ -16,46 +16,35 @@ ets_Float3DMat productsOf(ege_Cluster3D pointsA) {
 }
 
 // The turn of a face in space to where its landmarks are in the image.
-ets_Float3DAlt turnOf(const ege_Cluster3D& faceA, const ege_Cluster2D& seenA,
+ets_Float3DAlt turnOf(const ege_Cluster3D& faceA,
+                      const ege_Cluster3D& landmarksA,
                       const ets_Float3DMat& poseA) {
-  if (!ege_isShallow(productsOf(faceA))) return ege_rigidAlt(faceA, seenA);
+  const ege_Cluster2D seen(landmarksA);
+  if (!ege_isShallow(productsOf(faceA))) return ege_rigidAlt(faceA, seen);
   // Two eyes and a nose do not tell how it looks up or to the side.
   const float det = poseA.det();
   const ets_Float3DMat pose =
       det > 0 ? poseA * (1 / std::cbrt(det)) : ets_Float3DMat().setIdentity();
-  ege_Cluster2D turned;
-  for (const ets_Float3DVec& point : faceA) {
-    turned.add(ets_Float2DVec(pose.mapVec(point)));
-  }
-  ets_Float3DAlt alt(turned.alt(seenA, ets_RIGID));
+  ege_Cluster3D turned = faceA;
+  turned.map(ets_Float3DAlt({}, pose));
+  ets_Float3DAlt alt(ege_Cluster2D(turned).alt(seen, ets_RIGID));
   alt.mat.m[2][2] = std::sqrt(std::max(alt.mat.det(), 0.0f));
   return alt * ets_Float3DAlt({}, pose);
 }
 
-// Gives the landmarks the depths of the turned face, and adds points far away
-// that turn with it, too.
-void addDepths(const ets_Float3DMat& poseA, ege_Cluster3D& faceA,
-               ege_Cluster3D& landmarksA) {
-  ege_Cluster2D seen;
-  for (const ets_Float3DVec& landmark : landmarksA) {
-    seen.add(ets_Float2DVec(landmark));
+// Whether the landmarks are as deep as those of the turned face. Detectors that
+// look at an image know no depths, or those of a face that looks ahead.
+bool haveDepths(const ege_Cluster3D& landmarksA, const ege_Cluster3D& turnedA) {
+  const float middle = turnedA.center().z;
+  const float shift = middle - landmarksA.center().z;
+  double misses = 0, depths = 0;
+  for (int32 i = 0; i < turnedA.size(); ++i) {
+    const double depth = turnedA[i].z - middle;
+    const double miss = landmarksA[i].z + shift - turnedA[i].z;
+    misses += miss * miss;
+    depths += depth * depth;
   }
-  const ets_Float3DAlt turn = turnOf(faceA, seen, poseA);
-  if (!(turn.mat.det() > 0)) return;  // All are at one place.
-  for (int32 i = 0; i < faceA.size(); ++i) {
-    landmarksA[i].z = turn.mapVec(faceA[i]).z;
-  }
-  const ets_Float3DMat products = productsOf(faceA);
-  const float far =
-      10 * std::sqrt(products.m[0][0] + products.m[1][1] + products.m[2][2]);
-  const ets_Float3DVec center = faceA.center();
-  for (const ets_Float3DVec& way :
-       {ets_Float3DVec(far, 0, 0), {0, far, 0}, {0, 0, far}}) {
-    for (const ets_Float3DVec& point : {center - way, center + way}) {
-      faceA.add(point);
-      landmarksA.add(turn.mapVec(point));
-    }
-  }
+  return misses < 0.3 * depths;
 }
 
 }  // namespace
@@ -64,8 +53,26 @@ ege_RBFMap3D vde_faceMap(const ege_Cluster3D& faceA,
                          const ege_Cluster3D& landmarksA,
                          const ets_Float3DMat& poseA) {
   ege_Cluster3D from = faceA, to = landmarksA;
-  if (ege_isShallow(productsOf(from)) || ege_isShallow(productsOf(to))) {
-    addDepths(poseA, from, to);
+  const ets_Float3DAlt turn = turnOf(faceA, landmarksA, poseA);
+  ege_Cluster3D turned = faceA;
+  turned.map(turn);
+  const ets_Float3DMat products = productsOf(faceA);
+  const float size =
+      std::sqrt(products.m[0][0] + products.m[1][1] + products.m[2][2]);
+  // One landmark, or all at one place, shows no turn.
+  if (size > 0 && turn.mat.det() > 0 &&
+      (ege_isShallow(products) || !haveDepths(landmarksA, turned))) {
+    for (int32 i = 0; i < to.size(); ++i) to[i].z = turned[i].z;
+    // Points far away hold what the landmarks leave open.
+    const float far = 10 * size;
+    for (const ets_Float3DVec& way :
+         {ets_Float3DVec(far, 0, 0), {0, far, 0}, {0, 0, far}}) {
+      for (const ets_Float3DVec& point :
+           {faceA.center() - way, faceA.center() + way}) {
+        from.add(point);
+        to.add(turn.mapVec(point));
+      }
+    }
   }
   ege_RBFMap3D map;
   map.setType(ege_RBF_LINEAR);

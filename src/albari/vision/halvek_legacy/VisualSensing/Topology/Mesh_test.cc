@@ -145,22 +145,25 @@ TEST(MeshTest, FitsLandmarks) {
   EXPECT_LT(distance(other.graph(false), face), 1e-2);
 }
 
-// As detectors find them in an image, and some know only the eyes and the nose.
-TEST(MeshTest, FitsLandmarksWithoutDepths) {
+// As detectors find them in an image, without depths or with those of a face
+// that looks ahead. Some know only the eyes and the nose.
+TEST(MeshTest, FitsLandmarksWithoutTheirDepths) {
   const ets_Float3DMat pose = vde_poseMat({10, 20, 15}, vde_EULER_ZXY);
-  for (const int32 landmarks : {6, 3, 2}) {
-    SCOPED_TRACE(landmarks);
+  for (const auto& [landmarks, depth] :
+       {std::pair(6, 0.f), {6, 1.f}, {3, 0.f}, {3, 1.f}, {2, 0.f}}) {
+    SCOPED_TRACE(testing::Message() << landmarks << " " << depth);
     vtp_Topology shape = makeFaceShape();
-    vtp_Mesh mesh;
-    for (int32 i = 0; i < shape.size(); ++i) {
-      mesh.addNode(shape.graph().position(i), i);
-    }
+    const egp_SpatialGraph ahead = shape.graph();
     shape.transform(pose * 2);
     const egp_SpatialGraph truth = shape.graph();
+    vtp_Mesh mesh;
     egp_SpatialGraph seen;
     seen.principalMat = pose;
-    for (int32 i = 0; i < landmarks; ++i) {
-      seen.addNode(i, ets_Float3DVec(ets_Float2DVec(truth.position(i))));
+    for (int32 i = 0; i < truth.nodeCount(); ++i) {
+      mesh.addNode(ahead.position(i), i);
+      const ets_Float3DVec& place = truth.position(i);
+      if (i >= landmarks) continue;
+      seen.addNode(i, {place.x, place.y, depth * ahead.position(i).z});
     }
     mesh.fitToGraph(seen);
     const egp_SpatialGraph face = mesh.graph(false);
@@ -168,6 +171,18 @@ TEST(MeshTest, FitsLandmarksWithoutDepths) {
     EXPECT_NEAR(face.position(2).z - face.position(0).z,
                 truth.position(2).z - truth.position(0).z, 0.1);
   }
+}
+
+TEST(MeshTest, MovesOntoASingleLandmark) {
+  vtp_Mesh mesh;
+  mesh.addNode({0, 0, 0}, 0);
+  mesh.addNode({10, 0, 0}, 1);
+  egp_SpatialGraph seen;
+  mesh.fitToGraph(seen);
+  EXPECT_EQ(mesh.positions()[1], ets_Float3DVec(10, 0, 0));
+  seen.addNode(0, {50, 60, 0});
+  mesh.fitToGraph(seen);
+  EXPECT_EQ(mesh.positions()[1], ets_Float3DVec(60, 60, 0));
 }
 
 TEST(MeshTest, BecomesAGraph) {
