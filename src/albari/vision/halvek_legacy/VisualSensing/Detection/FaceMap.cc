@@ -44,7 +44,7 @@ bool haveDepths(const ege_Cluster3D& landmarksA, const ege_Cluster3D& turnedA) {
     misses += miss * miss;
     depths += depth * depth;
   }
-  return misses < 0.3 * depths;
+  return misses < 0.05 * depths;
 }
 
 }  // namespace
