@@ -7,6 +7,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialMap.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/MirrorIds.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 
 FACE_NAMESPACE_BEGIN
@@ -74,7 +75,7 @@ vbs_LandmarkSearch::UprightFace vbs_LandmarkSearch::turnUpright(
     int32 heightA) const {
   const auto& reference = refGraph.object<egp_SpatialGraph>();
   UprightFace face;
-  face.fromPicture = egp_alt(graphA, reference, ets_RIGID_MIRROR);
+  face.fromPicture = vde_uprightAlt(graphA, reference);
   egp_SpatialGraph upright = graphA;
   upright.mapXY(face.fromPicture);
   const ege_RBFMap2D bend =

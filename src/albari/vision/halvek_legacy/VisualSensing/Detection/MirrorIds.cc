@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/CastPtr.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 
 FACE_NAMESPACE_BEGIN
@@ -68,6 +69,21 @@ void vde_mirrorFace(egp_SpatialGraph& graphA, const ebs_ObjectRef& idsA,
     if (index < ids->size()) graphA.node(i).id = (*ids)[index ^ 1];
   }
   vde_mirrorPose(graphA.principalMat, vde_EULER_ZYX);
+}
+
+ets_Float2DAlt vde_uprightAlt(const egp_SpatialGraph& faceA,
+                              const egp_SpatialGraph& uprightA) {
+  const ets_Float2DAlt alt = egp_alt(faceA, uprightA, ets_RIGID_MIRROR);
+  const ets_Float3DMat& pose = faceA.principalMat;
+  if (pose == ets_Float3DMat().setIdentity()) return alt;
+  const ets_Float2DVec down(pose.m[0][1], pose.m[1][1]);
+  const ege_Cluster2D eyes =
+      uprightA.cluster2D(egp_CommonNodes(faceA, uprightA).indices2);
+  const ets_FloatRect box = eyes.boundingBox();
+  if (alt.mat.mapVec(down).y >= 0 || box.height() > 0.1f * box.width()) {
+    return alt;
+  }
+  return ets_Float2DAlt({0, 2 * eyes.center().y}, {1, 0, 0, -1}) * alt;
 }
 
 FACE_NAMESPACE_END

@@ -27,6 +27,12 @@ void vde_mirrorFace(egp_SpatialGraph& graphA, const ebs_ObjectRef& idsA,
                         "void vde_LocalPoseDetector::mirrorNodeIds( "
                         "egp_SpatialGraph& graphA ) const");
 
+// What takes a face, perhaps such a mirror image, closest to an upright one.
+// Eyes alone fit upside down as well: then the pose of the face counts, if it
+// has any.
+ets_Float2DAlt vde_uprightAlt(const egp_SpatialGraph& faceA,
+                              const egp_SpatialGraph& uprightA);
+
 FACE_NAMESPACE_END
 
 #endif  // ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_DETECTION_MIRRORIDS_H_

@@ -10,6 +10,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LandmarkerModule.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/LocalPoseDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/PatchImageTrafo.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/SelectiveGraphMerger.h"
@@ -105,6 +106,28 @@ TEST(LocalDetectorTest, TellsHowTheHeadIsTilted) {
     markDetector().process(ground(kSize, kSize), face, found);
     EXPECT_NEAR(found.roll(), roll, 0.01f);
   }
+}
+
+ebs_IntArr eyePair() {
+  ebs_IntArr ids;
+  for (const int32 id : {0, 1}) ids.append(id);
+  return ids;
+}
+
+// By their eyes alone, which fit upside down as well.
+TEST(LocalDetectorTest, SeesHeadsThatLookToTheOtherSideInAMirror) {
+  vde_LocalPoseDetector detector;
+  detector.detector.set(markDetector());
+  detector.nodeIdMap.set(eyePair());
+  detector.enforcePanSymmetry = true;
+  detector.panDev = 30;
+  eim_ByteImage image = threeMarks();
+  image.mirrorX();
+  egp_SpatialGraph face = graphOf({{50, 61, 0}, {90, 61, 0}});
+  face.principalMat = vde_poseMat({0, -20, 0}, vde_EULER_ZYX);
+  detector.process(image, face, face);
+  expectNodes(face, {{88, 61}, {51, 63}, {70, 98}}, 1.1f);
+  EXPECT_EQ(face.node(0).id, 1);
 }
 
 TEST(LocalDetectorTest, LeavesNodesWithoutFeatureWhereTheOthersSay) {
@@ -230,6 +253,20 @@ INSTANTIATE_TEST_SUITE_P(
                     TrafoCase{"Bent", false, true, 1.5f},
                     TrafoCase{"LargeAndBent", false, true, 2.5f}),
     [](const auto& info) { return std::string(info.param.name); });
+
+TEST(PatchImageTrafoTest, ShowsHeadsInAMirrorUpright) {
+  vlf_PatchImageTrafo trafo = patchTrafo();
+  trafo.nodeIdMap.set(eyePair());
+  trafo.enforcePositivePan = true;
+  eim_ByteImage image = ground(kSize, kSize);
+  std::fill_n(image.begin(), kSize * kSize / 2, uint8{10});
+  egp_SpatialGraph eyes = graphOf({{60, 80, 0}, {100, 80, 0}});
+  eyes.principalMat = vde_poseMat({0, -20, 0}, vde_EULER_ZXY);
+  eim_ByteImage patch;
+  trafo.process(image, eyes, patch);
+  EXPECT_EQ(patch.pixel(30, 10), 10);
+  EXPECT_EQ(patch.pixel(30, 50), 150);
+}
 
 TEST(PatchImageTrafoTest, ReadsOldData) {
   const vlf_PatchImageTrafo trafo = patchTrafo();

@@ -138,7 +138,7 @@ float vlf_LocalTopologyLayer::process(const eim_ByteImage& imageA,
   frame.graph.translate(ets_Float2DVec(0.5f * width, 0.5f * height) -
                         box.center());
 
-  const ets_Float2DAlt toFrame = egp_alt(graphA, frame.graph, ets_RIGID_MIRROR);
+  const ets_Float2DAlt toFrame = vde_uprightAlt(graphA, frame.graph);
   eim_filterWarp(frame.image, imageA, toFrame, width, height, kScaleThreshold,
                  true, false);
   frame.sums.build(frame.image);
