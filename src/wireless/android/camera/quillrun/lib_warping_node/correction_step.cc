@@ -12,6 +12,7 @@
 #include "wireless/android/camera/orthane/lib_orthane/geometric_calibration.pb.h"
 #include "wireless/android/camera/orthane/live_orthane/live_orthane.pb.h"
 #include "wireless/android/camera/orthane/live_orthane/use_case_profiles.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/external_faces.h"
@@ -246,6 +247,13 @@ bool CorrectionStep::HasPreviewManager(int64_t frame_id) {
 LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
                                         const Vector2_32i& frame_size,
                                         const LookupMesh& straightening) {
+  // Only frames of one video resemble each other.
+  const int64_t last_frame_id = std::exchange(last_frame_id_, frame_id);
+  if (properties_.forphoto == 1 ||
+      !FrameIds::AreOfOneVideo(last_frame_id, frame_id)) {
+    BeginAnew();
+  }
+
   orthane::Rect crop;
   crop.mutable_origin()->set_x(0);
   crop.mutable_origin()->set_y(0);

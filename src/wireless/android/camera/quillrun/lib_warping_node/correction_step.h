@@ -59,6 +59,7 @@ class CorrectionStep {
   std::unique_ptr<orthane::LiveOrthaneProcessor> live_processor_;
   common::Vector2_32i live_frame_size_;  // That it was made for.
   std::string lens_;  // How the host described that of the preview.
+  int64_t last_frame_id_ = 0;
   // The last that the host told, where they are in the last frame.
   lib_face::FaceInfo faces_;
   std::vector<int64_t> face_frame_ids_;  // Where the host saw each last.

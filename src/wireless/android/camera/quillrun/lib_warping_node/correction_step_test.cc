@@ -234,6 +234,27 @@ TEST_F(CorrectionStepTest, GlidesWhereAFaceComesOrGoes) {
   ExpectPoint(59, 25, 11, 18432, -2048);
 }
 
+TEST_F(CorrectionStepTest, BeginsAnewAfterAPauseAndWithEachPhoto) {
+  const struct {
+    int64_t id;
+    bool has_face, is_photo;
+  } frames[] = {{0, true, false},
+                {10, false, false},
+                {20, true, false},
+                {21, false, true},
+                {22, true, true}};
+  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
+  SendLens(0, std::vector<float>(12));
+  for (const auto& [id, has_face, is_photo] : frames) {
+    host_.SetProperty("persist.camera.warping.forphoto", uint32_t{is_photo});
+    SendMetadata(id, 0);
+    SendFace(id);
+    if (!has_face) host_.Send<int64_t>("face_ids", id, {});
+    host_.Process(id);
+    ExpectPoint(id, 25, 11, has_face ? 17340.8f : 18432, -2020, 64);
+  }
+}
+
 TEST_F(CorrectionStepTest, LeavesNothingWhereAFaceWas) {
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   SendLens(0, std::vector<float>(12));
