@@ -35,8 +35,8 @@ using orthane::OrthanePreviewManager;
 constexpr int kCoefficientOrder[] = {0, 1, 6, 7, 2, 3, 4, 5, 8, 9, 10, 11};
 
 // Detectors miss a face now and then, which must not shake the picture. So long
-// a face stays.
-constexpr uint64_t kMaxMissedFrames = 10;
+// all faces stay where they were.
+constexpr int64_t kMaxFramesWithMissedFaces = 10;
 
 // False if the box is empty.
 bool SetBox(const uint32_t (&rectangle)[4], orthane::AABB* box) {
@@ -105,33 +105,6 @@ void ZoomIn(const Vector2_32f& factors, FaceInfo* faces) {
   }
 }
 
-float SquaredDistance(const FaceInfo::Vector4_32f& box1,
-                      const FaceInfo::Vector4_32f& box2) {
-  const FaceInfo::Vector4_32f d = box1 - box2;
-  const float x = d[0] + d[1];
-  const float y = d[2] + d[3];
-  return x * x + y * y;
-}
-
-// Which of the last faces are among the new ones. Not all hosts keep the ids of
-// faces, and where phones turn, faces go far: each is the nearest that is left.
-std::vector<bool> FindAgain(const std::vector<FaceInfo::Vector4_32f>& last,
-                            const std::vector<FaceInfo::Vector4_32f>& news) {
-  std::vector<bool> found(last.size());
-  for (const FaceInfo::Vector4_32f& box : news) {
-    int nearest = -1;
-    for (size_t i = 0; i < last.size(); ++i) {
-      if (!found[i] &&
-          (nearest < 0 || SquaredDistance(box, last[i]) <
-                              SquaredDistance(box, last[nearest]))) {
-        nearest = i;
-      }
-    }
-    if (nearest >= 0) found[nearest] = true;
-  }
-  return found;
-}
-
 // Where a face comes or goes, the picture glides to its new shape, as a jump
 // would show: no vertex moves by more than a small part of a cell at once, and
 // all take the same share of their way. An empty `shape` takes the new one.
@@ -186,7 +159,6 @@ bool IsPlausible(float coordinate) {
 
 void CorrectionStep::BeginAnew() {
   faces_.Clear();
-  face_frame_ids_.clear();
   faces_frame_size_ = {};
   shape_ = {};
 }
@@ -279,7 +251,11 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   if (has_zoomed) {
     ZoomIn(last_size.Cast<float>() / frame_size.Cast<float>(), &faces_);
   }
-  if (news.ok()) UpdateFaces(frame_id, *news);
+  if (news.ok() && (news->NumFaces() >= faces_.NumFaces() ||
+                    frame_id - faces_frame_id_ > kMaxFramesWithMissedFaces)) {
+    faces_ = *news;
+    faces_frame_id_ = frame_id;
+  }
   // Hosts repeat their faces until they have looked for them again.
   if (has_new_shape || has_zoomed || faces_.face_boxes != last_boxes) {
     live_processor_->SetFaceInfo(faces_);
@@ -295,20 +271,6 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   shape.GridData() = straightening.CellSize() * shape_;
   // The lens bends what perspective stretches.
   return Compose(straightening, shape);
-}
-
-void CorrectionStep::UpdateFaces(int64_t frame_id, FaceInfo news) {
-  std::vector<int64_t> frame_ids(news.NumFaces(), frame_id);
-  const std::vector<bool> found = FindAgain(faces_.face_boxes, news.face_boxes);
-  for (int32_t i = 0; i < faces_.NumFaces(); ++i) {
-    // Too many also if the host counts frames anew.
-    const uint64_t missed_frames = frame_id - face_frame_ids_[i];
-    if (found[i] || missed_frames > kMaxMissedFrames) continue;
-    news.AppendFace(faces_, i);
-    frame_ids.push_back(face_frame_ids_[i]);
-  }
-  faces_ = std::move(news);
-  face_frame_ids_ = std::move(frame_ids);
 }
 
 }  // namespace quillrun

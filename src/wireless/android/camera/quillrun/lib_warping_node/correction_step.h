@@ -48,8 +48,6 @@ class CorrectionStep {
   common::LookupMesh CorrectFaces(int64_t frame_id,
                                   const common::Vector2_32i& frame_size,
                                   const common::LookupMesh& straightening);
-  // Keeps faces that the host misses only for a moment.
-  void UpdateFaces(int64_t frame_id, lib_face::FaceInfo news);
 
   const WarpingProperties& properties_;
   const WarpingMetadata& metadata_;
@@ -62,7 +60,7 @@ class CorrectionStep {
   int64_t last_frame_id_ = 0;
   // The last that the host told, where they are in the last frame.
   lib_face::FaceInfo faces_;
-  std::vector<int64_t> face_frame_ids_;  // Where the host saw each last.
+  int64_t faces_frame_id_ = 0;  // Where the host saw them all.
   common::Vector2_32i faces_frame_size_;
   // What they did to it, in cells: frames may have other sizes.
   common::Plane<float, 2> shape_;
