@@ -58,7 +58,9 @@ bool IsFrameRateIrregular(
     const Exposure& from = exposures[i];
     const Exposure& to = exposures[i + 1];
     int64_t interval_ns = Interval(from, to);
-    if (to.duration_ns == 0 || interval_ns <= 0) return false;
+    if (to.duration_ns == 0 || interval_ns <= 0 || interval_ns > kSecondNs) {
+      return false;
+    }
     if (last_interval_ns > 0) {
       interval_ns = ClosestInterval(interval_ns, last_interval_ns, from, to);
     }
@@ -76,7 +78,7 @@ bool IsFrameRateIrregular(
     const int64_t expected_rate =
         std::min(kSecondNs / exposures[i + 1].duration_ns, usual_rate);
     if (rates[i] <= expected_rate - kLowRateSlack) ++low_rates;
-    if (i > 0 && rates[i - 1] >= 1 &&
+    if (i > 0 &&
         std::min(rates[i - 1], rates[i]) <= kMaxRate - kMaxRateChange &&
         std::abs(rates[i - 1] - rates[i]) > kMaxRateChange) {
       const bool is_up = rates[i] > rates[i - 1];

@@ -20,7 +20,7 @@ constexpr int kFrameRateWindow = 10;
 // and down to less than 30 a second. Any steady rate will do, and so will a
 // change to another one. Takes the last frames in order, one more than the
 // rates that it compares, and logs what it finds. Exposures that lack a
-// duration or do not follow each other say nothing.
+// duration, do not follow each other or have a pause in between say nothing.
 bool IsFrameRateIrregular(
     const std::array<Exposure, kFrameRateWindow + 1>& exposures);
 

@@ -174,6 +174,16 @@ TEST(FrameRateTimestampsTest, MayLackTwoFrames) {
   }
 }
 
+TEST(FrameRateTimestampsTest, MayPauseBeforeAnUnevenStart) {
+  auto frames = Frames(30, 30, 10 * kMillisecond);
+  int64_t delay_ms = 0;
+  for (size_t i = 3; i < frames.size(); ++i) {
+    delay_ms += i == 3 ? 5000 : i < 6 ? 33 : 0;
+    frames[i].start_ns += delay_ms * kMillisecond;
+  }
+  EXPECT_FALSE(IsFrameRateIrregular(frames));
+}
+
 TEST(FrameRateTimestampsTest, MayBeAnything) {
   auto frames = Frames(10, 10, 10 * kMillisecond);
   frames[9] = frames[10];
