@@ -106,6 +106,16 @@ TYPED_TEST(ClusterersTest, KeepRepelledCuesApart) {
   EXPECT_EQ(cues.clusters()[0], cues.clusters()[1]);
 }
 
+TYPED_TEST(ClusterersTest, GroupBothOfTwoSiblings) {
+  const ebs_ObjectArr siblings = makeSiblings();
+  evc_CueInfoArr infos(siblings, intArr({-1, -1, -1, -1, -1, -1}));
+  for (int32 i = 0; i < infos.size(); ++i) infos[i].inRepelId = 1 + i / 2;
+  EXPECT_EQ(this->clusterer.createClusters(kRelator, 0.5f, infos), 2);
+  for (int32 i = 0; i < infos.size(); ++i) {
+    EXPECT_EQ(infos[i].outClusterId, 1 + i % 2) << i;
+  }
+}
+
 TYPED_TEST(ClusterersTest, AssignToTheClustersThatThereAre) {
   Cues cues({7, 0, 0, 4, 0, 0}, {{0, 1, .9f},
                                  {1, 2, .8f},

@@ -1,5 +1,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/Clustering.h"
 
+#include <iterator>
+#include <numeric>
+
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrow.h"
 
 FACE_NAMESPACE_BEGIN
@@ -39,13 +42,9 @@ float vcr_Clustering::weight(float simA) const {
 }
 
 int32 vcr_Clustering::create() {
-  findBestNeighbours();
-  Order order;
-  for (int32 i = 0; i < baseE.size(); ++i) {
-    if (baseE[i].density > 0) order.push_back(i);
-  }
-  sow(order);
-  grow(order);
+  Order order(static_cast<size_t>(baseE.size()));
+  std::iota(order.begin(), order.end(), 0);
+  makeClusters(order);
   joinBestNeighbours(order);
   return renumber();
 }
@@ -86,7 +85,25 @@ std::vector<int32> vcr_Clustering::centres() {
   return centres;
 }
 
-void vcr_Clustering::findBestNeighbours() {
+// Of records that have none. Leaves those in the order that are similar to
+// others of them.
+void vcr_Clustering::makeClusters(Order& orderA) {
+  findBestNeighbours(orderA);
+  orderA.erase(std::remove_if(
+                   orderA.begin(), orderA.end(),
+                   [&](int32 indexA) { return !(baseE[indexA].density > 0); }),
+               orderA.end());
+  sow(orderA);
+  grow(orderA);
+  if (!baseE.hasRepelIds()) return;
+  // Those whom only rivals keep out of a cluster need another one.
+  Order left;
+  std::copy_if(orderA.begin(), orderA.end(), std::back_inserter(left),
+               [&](int32 indexA) { return !baseE[indexA].isPlaced(); });
+  if (left.size() < orderA.size()) makeClusters(left);
+}
+
+void vcr_Clustering::findBestNeighbours(const Order& orderA) {
   const auto link = [&](int32 indexA, int32 neighbourA, float simA) {
     vcr_CueInfo& record = baseE[indexA];
     record.density += weight(simA);
@@ -94,8 +111,11 @@ void vcr_Clustering::findBestNeighbours() {
     record.bestSim = simA;
     record.bestIdx = neighbourA;
   };
-  for (int32 i = 0; i < baseE.size(); ++i) {
-    const auto isLater = [&](int32 indexA) { return indexA > i; };
+  for (const int32 i : orderA) baseE[i].density = 0;
+  for (const int32 i : orderA) {
+    const auto isLater = [&](int32 indexA) {
+      return indexA > i && !baseE[indexA].isPlaced();
+    };
     forNeighbours(i, isLater, [&](int32 indexA, float simA) {
       link(i, indexA, simA);
       link(indexA, i, simA);
@@ -112,7 +132,7 @@ void vcr_Clustering::sow(Order& orderA) {
   const auto isSparser = [&](int32 aA, int32 bA) {
     return baseE[aA].density < baseE[bA].density;
   };
-  int32 cluster = 0;
+  int32 cluster = baseE.maxId() + 1;
   for (auto next = orderA.begin(); next != orderA.end(); ++next) {
     const auto densest = std::max_element(next, orderA.end(), isSparser);
     if (!(baseE[*densest].density > kMinDensity)) return;
@@ -124,7 +144,7 @@ void vcr_Clustering::sow(Order& orderA) {
 // The same with a list that gets shorter.
 void vcr_Clustering::sowFromList(Order& orderA) {
   Order left = orderA;
-  for (int32 cluster = 0;; ++cluster) {
+  for (int32 cluster = baseE.maxId() + 1;; ++cluster) {
     const int32 densest = findDensest(left);
     if (densest == -1) break;
     plant(densest, cluster);

@@ -46,7 +46,8 @@ class vcr_Clustering {
                      const Function& functionA) const;
   float weight(float simA) const;
 
-  void findBestNeighbours();
+  void makeClusters(Order& orderA);
+  void findBestNeighbours(const Order& orderA);
   void sow(Order& orderA);
   void sowFromList(Order& orderA);
   int32 findDensest(Order& leftA) const;

@@ -48,10 +48,15 @@ ebs_IntArr vfr_sowGrowCreate(const vfr_SowGrowThresholds& thresholdsA,
                              int32 maxClusterSizeA) {
   ebs_IntArr ids;
   ids.size(static_cast<int32>(cuesA.cues.size()), false);
+  if (ids.size() == 0) return ids;
   ids.fill(-1);
   const vfr_SowGrowGraph graph = vfr_sowGrowNeighbours(thresholdsA, cuesA, ids);
-  vfr_sowGrowSow(thresholdsA, graph, ids);
-  vfr_sowGrowGrow(graph, ids);
+  // Those whom only rivals keep out of a cluster need another one.
+  for (int32 last = -2; last < ids.max();) {
+    last = ids.max();
+    vfr_sowGrowSow(thresholdsA, graph, ids);
+    vfr_sowGrowGrow(graph, ids);
+  }
   if (thresholdsA.fuse < 1) vfr_sowGrowFuse(graph, thresholdsA.fuse, ids);
   vfr_sowGrowDissolve(graph, ids);
   if (maxClusterSizeA >= 1) vfr_sowGrowSplit(maxClusterSizeA, ids);
@@ -96,13 +101,15 @@ void vfr_sowGrowSow(const vfr_SowGrowThresholds& thresholdsA,
   const auto weight = [&](const vfr_SowGrowLink& linkA) {
     return vfr_sowGrowWeight(linkA.sim, thresholdsA.sim, thresholdsA.maxSim);
   };
-  std::vector<float> scores;
-  for (const vfr_SowGrowNode& node : graphA) {
-    float score = 0;
-    for (const vfr_SowGrowLink& link : node.links) score += weight(link);
-    scores.push_back(score);
+  std::vector<float> scores(graphA.size(), kDone);
+  for (int32 i = 0; i < idArrA.size(); ++i) {
+    if (idArrA[i] != -1) continue;
+    scores[i] = 0;
+    for (const vfr_SowGrowLink& link : graphA[i].links) {
+      if (idArrA[link.index] == -1) scores[i] += weight(link);
+    }
   }
-  for (int32 cluster = 0; !scores.empty(); ++cluster) {
+  for (int32 cluster = idArrA.max() + 1;; ++cluster) {
     const auto best = std::max_element(scores.begin(), scores.end());
     if (!(*best > kMinSeedScore)) return;
     const auto seed = static_cast<int32>(best - scores.begin());

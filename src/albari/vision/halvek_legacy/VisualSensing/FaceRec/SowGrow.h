@@ -58,7 +58,7 @@ float vfr_sowGrowWeight(float simA, float thrA, float maxSimThrA);
 vfr_SowGrowGraph vfr_sowGrowNeighbours(const vfr_SowGrowThresholds& thresholdsA,
                                        const vfr_SowGrowCues& cuesA,
                                        const ebs_IntArr& idArrA);
-// Only seeds get clusters.
+// Only seeds get clusters: new ones, among the cues that have none.
 void vfr_sowGrowSow(const vfr_SowGrowThresholds& thresholdsA,
                     const vfr_SowGrowGraph& graphA, ebs_IntArr& idArrA);
 void vfr_sowGrowGrow(const vfr_SowGrowGraph& graphA, ebs_IntArr& idArrA);

@@ -63,15 +63,16 @@ TEST_F(SowGrowTest, AssignsToTheClustersThatThereAre) {
   EXPECT_THAT(ids, ElementsAre(-1, -1, -1, -1, -1, -1));
 }
 
+struct StampRelator : evc_Relator {
+  uint32 imageStamp(const evc_Cue& cueA) const override {
+    return stamps.at(&cueA);
+  }
+  using evc_Relator::imageStamp;
+  std::map<const evc_Cue*, uint32> stamps;
+};
+
 // Cues 0 and 1 are of one image, and both look like cue 2.
 TEST(SowGrowStampTest, KeepsPeopleOfOneImageApart) {
-  struct StampRelator : evc_Relator {
-    uint32 imageStamp(const evc_Cue& cueA) const override {
-      return stamps.at(&cueA);
-    }
-    using evc_Relator::imageStamp;
-    std::map<const evc_Cue*, uint32> stamps;
-  };
   const struct {
     const char* name;
     float sim01;
@@ -97,6 +98,17 @@ TEST(SowGrowStampTest, KeepsPeopleOfOneImageApart) {
     EXPECT_EQ(ids[2], 0);
     EXPECT_EQ(ids[0], c.together ? 0 : -1);
   }
+}
+
+TEST(SowGrowStampTest, GroupsBothOfTwoSiblings) {
+  const ebs_ObjectArr cues = makeSiblings();
+  StampRelator relator;
+  vfr_SowGrowCues all = block(cues, relator);
+  all.keepImageApart = true;
+  uint32 next = 2;
+  for (const evc_Cue* const cue : all.cues) relator.stamps[cue] = next++ / 2;
+  EXPECT_THAT(vfr_sowGrowCreate(thresholds(0.5f), all, -1),
+              ElementsAre(0, 1, 0, 1, 0, 1));
 }
 
 TEST(SowGrowStepTest, WeighsCopiesLess) {

@@ -67,6 +67,16 @@ ebs_ObjectArr makePersons(int32 personsA) {
   return arr;
 }
 
+ebs_ObjectArr makeSiblings() {
+  std::vector<TestSim> sims;
+  for (int32 i = 0; i < 6; ++i) {
+    for (int32 j = i + 1; j < 6; ++j) {
+      if (i / 2 != j / 2) sims.push_back({i, j, i % 2 == j % 2 ? 0.9f : 0.6f});
+    }
+  }
+  return makeCues(6, sims);
+}
+
 ebs_IntArr intArr(std::initializer_list<int32> elementsA) {
   ebs_IntArr arr;
   for (const int32 element : elementsA) arr.append(element);

@@ -21,6 +21,10 @@ ebs_ObjectArr makeCues(int32 countA, const std::vector<TestSim>& simsA);
 // above 0.7 if it is the same person, and below if not.
 ebs_ObjectArr makePersons(int32 personsA);
 
+// Three pictures of two siblings, one behind the other. Their similarities
+// are 0.9 for one of them in two pictures, and 0.6 for both of them.
+ebs_ObjectArr makeSiblings();
+
 ebs_IntArr intArr(std::initializer_list<int32> elementsA);
 
 FACE_NAMESPACE_END
