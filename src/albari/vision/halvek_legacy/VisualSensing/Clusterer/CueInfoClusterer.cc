@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/CueInfoClusterer.h"
 
+#include <limits>
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -33,6 +35,13 @@ void writeBackOldIds(const vcr_CueInfoBase& baseA,
   baseA.testIdMap(map);
   writeBack(
       baseA, [&](int32 idA) { return map[idA]; }, cueInfoArrA);
+}
+
+bool areRivals(const vcr_CueInfoBase& baseA, int32 cluster1A, int32 cluster2A) {
+  for (int32 i = 0; i < baseA.size(); ++i) {
+    if (baseA[i].id == cluster1A && baseA.isRepelled(cluster2A, i)) return true;
+  }
+  return false;
 }
 
 float usableThr(float thrA, float defaultA) {
@@ -135,7 +144,8 @@ int32 vcr_CueInfoClusterer::assignClusters(
   return 0;
 }
 
-// Clusters merge if the cues in their centres make a cluster.
+// Clusters merge if the cues in their centres make a cluster, and if none of
+// their cues repel each other.
 int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
                                           vcr_CueInfoBase& cueInfoBaseA) const {
   std::vector<int32> centres;
@@ -164,18 +174,32 @@ int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
   if (mergedClusters < 0) return -1;
   cacheBytesE.value = std::max<int64>(bytes, cacheBytesE.value);
 
-  // Of those that merge, the lowest number stays.
-  std::vector<int32> merged(centres.size());
-  std::vector<int32> lowest(static_cast<size_t>(mergedClusters),
-                            centreBase.size());
+  // Each cluster joins the most similar of those before it, so that the lowest
+  // number stays.
+  for (vcr_CueInfo& record : cueInfoBaseA) record.place();
+  std::vector<int32> centreOf(centres.size());
   for (int32 i = 0; i < centreBase.size(); ++i) {
-    const int32 old = cueInfoBaseA[centres[i]].id;
-    merged[old] = centreBase[i].id;
-    if (merged[old] == -1) continue;
-    lowest[merged[old]] = std::min(lowest[merged[old]], old);
+    centreOf[cueInfoBaseA[centres[i]].id] = i;
   }
-  for (vcr_CueInfo& record : cueInfoBaseA) {
-    if (merged[record.id] != -1) record.id = lowest[merged[record.id]];
+  std::vector<std::vector<int32>> kept(static_cast<size_t>(mergedClusters));
+  for (int32 id = 0; id < centreBase.size(); ++id) {
+    const int32 merged = centreBase[centreOf[id]].id;
+    if (merged == -1) continue;
+    int32 target = -1;
+    float best = std::numeric_limits<float>::lowest();
+    for (const int32 other : kept[merged]) {
+      const float sim = centreBase.sim(centreOf[id], centreOf[other]);
+      if (!(sim > best) || areRivals(cueInfoBaseA, id, other)) continue;
+      target = other;
+      best = sim;
+    }
+    if (target == -1) {
+      kept[merged].push_back(id);
+      continue;
+    }
+    for (vcr_CueInfo& record : cueInfoBaseA) {
+      if (record.id == id) record.id = target;
+    }
   }
   return 0;
 }
