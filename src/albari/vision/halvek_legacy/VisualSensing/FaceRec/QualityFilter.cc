@@ -72,18 +72,18 @@ void measureGreys(const eim_ByteImage& imageA, const ets_FloatPolygon& faceA,
   resultA.rangeBits = bitLength(resultA.maxGrey - resultA.minGrey);
 }
 
-// Landmarks near a line, such as two eyes, enclose next to nothing. Then the
-// outline is that of the reference, which a map takes the face to.
+// Few landmarks, such as two eyes and the bridge of the nose, enclose little of
+// the face. Then the outline is that of the reference, which a map takes it to.
 ets_FloatPolygon outlineOf(const egp_SpatialGraph& faceA,
                            egp_SpatialGraph referenceA,
                            const ets_Float2DAlt& toReferenceA) {
-  constexpr float kLeastPart = 0.01f;
+  constexpr float kLeastPart = 0.2f;
   const ets_FloatPolygon seen = faceA.convexHull();
   const ets_FloatPolygon expected =
       referenceA.mapXY(toReferenceA.inverse()).convexHull();
-  const bool isShallow =
+  const bool isSmall =
       std::abs(seen.area()) < kLeastPart * std::abs(expected.area());
-  return isShallow ? expected : seen;
+  return isSmall ? expected : seen;
 }
 
 // The face about its mean, and 0 around it.

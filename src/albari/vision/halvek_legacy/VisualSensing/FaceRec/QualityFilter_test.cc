@@ -153,7 +153,7 @@ TEST(QualityFilterTest, KnowsTheOutlineFromTheEyes) {
   egp_SpatialGraph eyes;
   for (const int32 id : {4, 5}) eyes.addNode(id, face.position(id));
   egp_SpatialGraph withBridge = eyes;
-  withBridge.addNode(6, {30, 31, 0});
+  withBridge.addNode(6, {32, 26, 0});
   const auto greyAt = [](int32 x, int32 y) { return 200 - 2 * x + y % 9; };
   const vfr_FaceQuality expected = measure(filter(), imageOf(greyAt), face);
   EXPECT_GT(expected.quality, 0);
