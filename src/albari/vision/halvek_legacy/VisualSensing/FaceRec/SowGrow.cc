@@ -70,7 +70,8 @@ void vfr_sowGrowAssign(const vfr_SowGrowThresholds& thresholdsA,
 
 float vfr_sowGrowWeight(float simA, float thrA, float maxSimThrA) {
   const float weight = std::max(simA - thrA, 0.f);
-  return simA > maxSimThrA ? weight * std::max(1 - simA, 0.01f) : weight;
+  const bool isCopyAmongOthers = simA > maxSimThrA && thrA < maxSimThrA;
+  return isCopyAmongOthers ? weight * std::max(1 - simA, 0.01f) : weight;
 }
 
 vfr_SowGrowGraph vfr_sowGrowNeighbours(const vfr_SowGrowThresholds& thresholdsA,

@@ -51,7 +51,8 @@ struct vfr_SowGrowNode {
 };
 using vfr_SowGrowGraph = std::vector<vfr_SowGrowNode>;
 
-// What a link counts: more for similar cues, but little for copies.
+// What a link counts: more for similar cues, but little for copies, unless
+// these are all that there is above the threshold.
 float vfr_sowGrowWeight(float simA, float thrA, float maxSimThrA);
 
 // Cues that have clusters already are not linked with each other.

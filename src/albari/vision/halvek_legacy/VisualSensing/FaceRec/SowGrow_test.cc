@@ -115,6 +115,7 @@ TEST(SowGrowStepTest, WeighsCopiesLess) {
   EXPECT_NEAR(vfr_sowGrowWeight(0.9f, 0.5f, 0.98f), 0.4f, 1e-6);
   EXPECT_NEAR(vfr_sowGrowWeight(0.985f, 0.5f, 0.98f), 0.485f * 0.015f, 1e-6);
   EXPECT_NEAR(vfr_sowGrowWeight(1, 0.5f, 0.98f), 0.005f, 1e-6);
+  EXPECT_NEAR(vfr_sowGrowWeight(1, 0.99f, 0.98f), 0.01f, 1e-6);
   EXPECT_EQ(vfr_sowGrowWeight(0.4f, 0.5f, 0.98f), 0);
 }
 
