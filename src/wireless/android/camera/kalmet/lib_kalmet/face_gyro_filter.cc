@@ -156,6 +156,8 @@ void FaceGyroFilter::ExtractFaceInfo(const FaceFollower::Luma& luma,
   current_ = {};
   current_.followed = face_follower_.Follow(luma, detected, complete,
                                             !gyro_only_, budget_timer_);
+  // Steadying by the gyro alone takes no time that is worth saving.
+  if (gyro_only_) budget_timer_.Restart();
   // The host may do other things before it wants the mesh.
   budget_timer_.Pause();
 }

@@ -462,7 +462,18 @@ class BudgetTest : public KalmetManagerTest {
   static KalmetSettings HastySettings() {
     KalmetSettings settings = Settings();
     settings.optimization.set_time_budget_ms(200);
+    settings.optimization.set_gyro_only(false);
     return settings;
+  }
+
+  KalmetResult ProcessSlowly(const eis::FrameMetadata& frame) {
+    // The log is slow, and two kinds of faces at once are worth a line.
+    platform::SetAndroidLogSink([](int, const char*, const char*) {
+      platform::SetAndroidLogSink(nullptr);
+      std::this_thread::sleep_for(std::chrono::milliseconds(210));
+    });
+    const FaceInfo face = Face({0.5f, 0.5f});
+    return Process(frame, kBoth, face, face);
   }
 };
 
@@ -470,13 +481,7 @@ TEST_F(BudgetTest, RepeatsTheLastResultWhenAFrameTakesTooLong) {
   Turn({0, 1, 0}, Frame(9).gyro_timestamp_ns + kReadoutNs);
   const KalmetResult first = Process(Frame(0));
   const base::LogCapture log;
-  // The log is slow, and two kinds of faces at once are worth a line.
-  platform::SetAndroidLogSink([](int, const char*, const char*) {
-    platform::SetAndroidLogSink(nullptr);
-    std::this_thread::sleep_for(std::chrono::milliseconds(210));
-  });
-  const FaceInfo face = Face({0.5f, 0.5f});
-  const KalmetResult late = Process(Frame(1), kBoth, face, face);
+  const KalmetResult late = ProcessSlowly(Frame(1));
   EXPECT_NEAR(SourceX(late, 0), SourceX(first, 0), 0.1f);
   // It tells all the same how the phone turned.
   EXPECT_NEAR(
@@ -485,6 +490,14 @@ TEST_F(BudgetTest, RepeatsTheLastResultWhenAFrameTakesTooLong) {
   EXPECT_THAT(log.Warnings(),
               Contains("Face tracking and landmark detection took too long. "
                        "Returning the previous stabilization result."));
+}
+
+TEST_F(BudgetTest, SteadiesByGyroHoweverLongFacesTake) {
+  manager_.SetGyroOnly(true);
+  Turn({0, 1, 0}, Frame(9).gyro_timestamp_ns + kReadoutNs);
+  const KalmetResult first = Process(Frame(0));
+  const KalmetResult late = ProcessSlowly(Frame(1));
+  EXPECT_GT(std::abs(SourceX(late, 0) - SourceX(first, 0)), 500);
 }
 
 // Until it knows how the phone turned, the host may wait for the next frame.
