@@ -208,6 +208,16 @@ TEST_F(KalmetManagerTest, FollowsATurnSmoothly) {
   }
 }
 
+TEST_F(KalmetManagerTest, ComesBackToTheMiddleAfterAFastTurn) {
+  float x = 0;
+  for (int i = 0; i < 90; ++i) {
+    const float rate = i < 30 ? 1.5f : 0.0f;
+    Turn({0, rate, 0}, Frame(i).gyro_timestamp_ns + kReadoutNs);
+    x = SourceX(Process(Frame(i)), 12);
+  }
+  EXPECT_NEAR(x, 0, 50);
+}
+
 TEST_F(KalmetManagerTest, KeepsFasterVideosAsSteady) {
   float usual = 0;
   eis::FrameMetadata frame = Frame(0);

@@ -49,6 +49,12 @@ class PoseProblem {
     std::copy_n(std::array<float, 4>{q.w, q.x, q.y, q.z}.begin(), 4, pose_ + 2);
   }
 
+  // Leaves only the rotation to be found.
+  void KeepOffset() {
+    problem_.SetManifold(pose_,
+                         new ceres::SubsetManifold(kNumPoseParameters, {0, 1}));
+  }
+
   template <int kNumResiduals, typename Error>
   void Add(const Error& error, double weight) {
     base::AddWeightedError<kNumResiduals, kNumPoseParameters>(error, weight,
@@ -88,6 +94,8 @@ VirtualPose VirtualCamera::ChoosePose(
   const Eigen::Matrix3d intrinsics = ToEigen(frame.cameras.virtual_intrinsics);
   const std::vector<HomographyTransform>& rows = frame.cameras.row_projections;
   PoseProblem problem(start, size, options.crop_margin());
+  // Nothing but a face would bring back a picture that the border pushed aside.
+  if (frame.landmarks.empty()) problem.KeepOffset();
 
   problem.Add<1>(
       PoseProtrusionError(

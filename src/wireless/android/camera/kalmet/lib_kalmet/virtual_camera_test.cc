@@ -84,7 +84,8 @@ TEST_F(VirtualCameraTest, GoesOnAsItMoved) {
   options.set_offset_c1_smoothness_weight(1);
   camera_.MoveTo({Turn(0.1f), {1, 2}}, {});
   camera_.MoveTo({Turn(0.12f), {3, 5}}, {});
-  const VirtualPose pose = Choose({Turn(0.12f), {3, 5}}, 0, options);
+  const std::vector<Vector3_32f> face = {{0.5f, 0.5f, 1}};
+  const VirtualPose pose = Choose({Turn(0.12f), {3, 5}}, 0, options, face);
   EXPECT_NEAR(AngleOf(pose.rotation), 0.14f, 1e-4f);
   EXPECT_NEAR(pose.offset.x(), 5, 0.01f);
   EXPECT_NEAR(pose.offset.y(), 8, 0.01f);
