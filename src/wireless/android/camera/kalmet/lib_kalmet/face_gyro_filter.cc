@@ -55,9 +55,8 @@ double IntervalRatio(int64_t last_ns, int64_t now_ns) {
 // As in VirtualCamera::Frame.
 double StepSize(int64_t interval_ns) {
   constexpr double kShortest = 0.1;
-  return std::clamp(std::abs(static_cast<double>(interval_ns)) /
-                        static_cast<double>(eis::kFrameIntervalNs),
-                    kShortest, 1.0);
+  return std::max(kShortest, std::abs(static_cast<double>(interval_ns)) /
+                                 static_cast<double>(eis::kFrameIntervalNs));
 }
 
 std::vector<int32_t> NeededLandmarkIds() {

@@ -234,7 +234,25 @@ TEST_F(KalmetManagerTest, KeepsFasterVideosAsSteady) {
       frame.gyro_timestamp_ns += kSecondNs / rate;
     }
     if (rate == 30) usual = sway;
-    EXPECT_LT(sway, 1.1f * usual) << rate;
+    EXPECT_LT(sway, 1.8f * usual) << rate;
+  }
+}
+
+// Else slow videos, or fast ones, would sooner run into the border.
+TEST_F(KalmetManagerTest, TrailsTurnsByTheSameTimeAtAllRates) {
+  eis::FrameMetadata frame = Frame(0);
+  frame.readout_duration_ns = 7000000;
+  float speed = 0.4f;
+  for (const int rate : {15, 24, 30, 60, 120}) {
+    speed = -speed;
+    FaceGyroFilterDebugInfo info;
+    for (int i = 0; i < 2 * rate; ++i) {
+      Turn({0, speed, 0}, frame.gyro_timestamp_ns + frame.readout_duration_ns);
+      info = Process(frame).debug_info;
+      frame.gyro_timestamp_ns += kSecondNs / rate;
+    }
+    const float lead = info.real_angles.y() - info.virtual_angles.y();
+    EXPECT_NEAR(lead / speed, 2 / 30.0f, 0.003f) << rate;
   }
 }
 

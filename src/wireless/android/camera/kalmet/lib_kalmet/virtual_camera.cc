@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "base/weighted_error.h"
 #include "wireless/android/camera/kalmet/lib_kalmet/cost_terms.h"
@@ -107,29 +108,29 @@ VirtualPose VirtualCamera::ChoosePose(
       options.pose_protrusion_weight());
 
   if (pose_) {
-    // In a shorter step, the same speed is a smaller change. Following slows
-    // the camera down, too, and so counts as smoothness.
-    const double step = frame.step_size;
-    const double following = options.rotation_following_weight();
+    // In a shorter step, the same speed is a smaller change. The virtual camera
+    // trails a turn by the same time then, and swings as little: what slows it
+    // down are smoothness and following, two to one.
+    const double steps = 1 / frame.step_size;
+    const double inertia = std::pow((2 * steps + 1) / 3, 2);
     const Eigen::Quaterniond rotation = ToEigen(pose_->rotation);
     const Eigen::Quaterniond expected_change =
         Eigen::Quaterniond::Identity().slerp(frame.interval_ratio,
                                              ToEigen(rotation_change_));
     const Eigen::Vector2d offset = ToEigen(pose_->offset / width);
-    problem.Add<4>(
-        RotationSmoothnessError{rotation},
-        (options.rotation_smoothness_weight() + following) / step - following);
+    problem.Add<4>(RotationSmoothnessError{rotation},
+                   steps * options.rotation_smoothness_weight());
     problem.Add<4>(
         RotationC1SmoothnessError{expected_change, rotation.inverse()},
-        options.rotation_c1_smoothness_weight() / (step * step));
+        inertia * options.rotation_c1_smoothness_weight());
     problem.Add<2>(OffsetSmoothnessError{offset},
-                   options.offset_smoothness_weight() / step);
+                   steps * options.offset_smoothness_weight());
     if (pose_before_) {
       const Eigen::Vector2d before = ToEigen(pose_before_->offset / width);
       problem.Add<2>(
           OffsetC1SmoothnessError{
               offset, offset - frame.interval_ratio * (offset - before)},
-          options.offset_c1_smoothness_weight() / (step * step));
+          inertia * options.offset_c1_smoothness_weight());
     }
   }
 

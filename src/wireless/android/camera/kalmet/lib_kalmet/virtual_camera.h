@@ -33,7 +33,7 @@ class VirtualCamera {
     // above 1 after a lost frame.
     double interval_ratio = 1;
     // The same in thirtieths of a second, the step that the options are meant
-    // for; at most 1.
+    // for.
     double step_size = 1;
   };
 

@@ -323,7 +323,7 @@ TEST_P(CarelessDayTest, StaysCalm) {
 INSTANTIATE_TEST_SUITE_P(
     Nodes, CarelessDayTest,
     testing::Values(NodeCase{"Stabilizer", QUILL_STABILIZER_NODE, 0, 16, 0.03},
-                    NodeCase{"Selfie", QUILL_WARPING_NODE, 1, 2, 0.25},
+                    NodeCase{"Selfie", QUILL_WARPING_NODE, 1, 2, 0.32},
                     NodeCase{"WideAngle", QUILL_WARPING_NODE, 2, 0, 1}),
     [](const auto& info) { return std::string(info.param.name); });
 
