@@ -34,7 +34,7 @@ TEST_F(StdTrackTest, HasTheRevisorLookWhenTheFlowFails) {
       {0, 0.6f, {"flow revise start", "flow revise"}, {0.6f, 0.8f}},
       {0, -1, {"flow revise", "flow revise"}, {-1, -1}},
       // Lost faces stay lost until the detector finds them.
-      {0.5f, 0.6f, {"", "revise"}, {-1, -1}},
+      {0.5f, 0.6f, {"", ""}, {-1, -1}},
   };
   double time = 0;
   for (const auto& frame : kFrames) {

@@ -27,6 +27,8 @@ float vtr_StdTrack::confidence() const {
 void vtr_StdTrack::follow(const eim_Image& imageA, double timeA, int32 warmUpA,
                           const vde_BoxParam& boxParamA) {
   State& s = stateE;
+  // Whom the revisor has missed, only the detector finds again.
+  if (!(s.baseConfidence > 0)) return;
   float certainty = 0;
   bool looksAgain = timeA - s.startTime <= warmUpA;
   const bool wasLost = isLost();
