@@ -66,9 +66,7 @@ int32 vtr_FastTracker::process(const eim_Image& imageA, double timeStampA,
     }
     takeFaces(facesOf(infos, imageA, *found), imageA, *found, time);
   }
-  removeTracks([&](const TrackPtr& trackA) {
-    return trackA->isLost() && time - trackA->timestamp() >= maxDormantLifetime;
-  });
+  removeLost(time, maxDormantLifetime);
   mergeTracks();
 
   report(infoArrA);
@@ -195,7 +193,9 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
                                                       face.confidence, timeA);
   }
   for (const Face& face : sure) {
-    if (face.track >= 0 || !makeRoom(face.graph, timeA)) continue;
+    if (face.track >= 0 || !makeRoom(face.graph, timeA, kPatience)) {
+      continue;
+    }
     int32 id;
     addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
                        id);

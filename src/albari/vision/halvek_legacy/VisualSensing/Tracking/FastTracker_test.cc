@@ -240,8 +240,8 @@ TEST_F(FastTrackerTest, StaysWithTheFacesThatItFollows) {
   EXPECT_THAT(process(9), testing::UnorderedElementsAre(testing::Le(1), 2));
 }
 
-// Nobody takes her place at once.
-TEST_F(FastTrackerTest, StaysWithAFaceThatIsMissedOnce) {
+// Nobody takes her place at once, however often the detector looks.
+TEST_F(FastTrackerTest, StaysWithAFaceThatIsMissedForAMoment) {
   tracker.setMaxObjects(2);
   tracker.intervalFull = {0, 0};
   script.hasVision = true;
@@ -249,11 +249,13 @@ TEST_F(FastTrackerTest, StaysWithAFaceThatIsMissedOnce) {
   setFaces({50, 150});
   script.faces[1].act = 0.8f;
   EXPECT_THAT(process(0), ElementsAre(0, 1));
-  for (int32 frame = 1; frame < 20; frame += 2) {
+  for (int32 time = 1; time < 20; ++time) {
     setFaces({50, 250});
-    EXPECT_THAT(process(frame), ElementsAre(0)) << frame;
+    for (int32 frame = 0; frame < 8; ++frame) {
+      EXPECT_THAT(process(time + 0.1 * frame), ElementsAre(0)) << time;
+    }
     setFaces({50, 150});
-    EXPECT_THAT(process(frame + 1), testing::UnorderedElementsAre(0, 1));
+    EXPECT_THAT(process(time + 0.9), testing::UnorderedElementsAre(0, 1));
   }
   // Until she has gone.
   setFaces({50, 250});

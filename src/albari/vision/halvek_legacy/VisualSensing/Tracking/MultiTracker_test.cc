@@ -112,21 +112,20 @@ TEST_F(MultiTrackerTest, KeepsFacesThatTheDetectorMisses) {
   }
 }
 
-// Somebody turns away for a moment, and the revisor misses her, too. The face
-// tracker waits for a few frames only, the other one until the detector has
-// looked twice.
+// Somebody turns away for a moment, and the revisor misses her, too, however
+// often it and the detector look.
 TEST_F(MultiTrackerTest, GivesFacesTheirIdsBackThatWereLost) {
-  const int32 seenFrames = vde_isForTracking ? 10 : 7;
+  constexpr int32 kSeenFrames = 4;
   script.hasVision = true;
   script.revisorConfidence = -1;
-  tracker.detectionInterval = {0.1f, 0.1f};
+  tracker.detectionInterval = {0, 0};
   for (const bool isBlind : {true, false}) {
     if (!isBlind) tracker.blindRegion = ebs_ObjectRef();
     tracker.reset();
     for (int32 frame = 0; frame < 60; ++frame) {
-      const bool isSeen = frame % 12 < seenFrames;
+      const bool isSeen = frame % 12 < kSeenFrames;
       process(isSeen ? std::vector{50.0f, 150.0f} : std::vector{50.0f});
-      if (frame % 12 != seenFrames - 1) continue;
+      if (frame % 12 != kSeenFrames - 1) continue;
       ASSERT_EQ(infos.size(), 2) << frame;
       EXPECT_EQ(infos[0].id + infos[1].id, 1) << frame;
     }
@@ -166,9 +165,7 @@ TEST_F(MultiTrackerTest, GivesBackIdsAfterShortGaps) {
   script.revisorConfidence = 0;
   tracker.detectionInterval = {0.5f, 0.5f};
   // The first one passes the second one, who is hidden for a while, or goes.
-  // The face tracker waits for a few frames only.
-  for (const auto& [gap, id] :
-       {std::pair(10, vde_isForTracking ? 2 : 1), {40, 2}}) {
+  for (const auto& [gap, id] : {std::pair(10, 1), {40, 2}}) {
     tracker.reset();
     std::vector<int32> ids;
     for (int32 frame = 0; frame < 100; ++frame) {
@@ -189,7 +186,7 @@ TEST_F(MultiTrackerTest, KnowsWhoPassesWhom) {
   script.revisorConfidence = 0;
   tracker.detectionInterval = {1, 1};
   tracker.track.object<vtr_StdTrack>().revisionInterval = {0.5f, 0.5f};
-  for (const auto& [reach, speed] : {std::pair(25.0f, 3.0f), {8.0f, 1.0f}}) {
+  for (const auto& [reach, speed] : {std::pair(25.0f, 3.0f), {8.0f, 4.0f}}) {
     SCOPED_TRACE(speed);
     script.reach = reach;
     tracker.reset();
@@ -201,8 +198,7 @@ TEST_F(MultiTrackerTest, KnowsWhoPassesWhom) {
     ASSERT_EQ(infos.size(), 2);
     for (const vde_TrackInfo& info : infos) {
       const bool isWalker = info.graph.center().x > 200;
-      // The face tracker waits for a few frames only.
-      EXPECT_EQ(info.id, isWalker ? 1 : vde_isForTracking ? 2 : 0);
+      EXPECT_EQ(info.id, isWalker ? 1 : 0);
     }
   }
 }

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
 
 FACE_NAMESPACE_BEGIN
@@ -30,7 +32,7 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
   match(faces, [&](int32) { return matchGraphSimThr; });
   // It may miss a lost face once more.
   updateTracks(faces, imageA, detectorA, timeA, !blindBoxes.empty(),
-               2 * interval);
+               std::max(2.0 * interval, kPatience));
 }
 
 FACE_NAMESPACE_END

@@ -202,26 +202,30 @@ TEST_F(TrackerBuildTest, ForgetsAFaceThatHasLeftACrowd) {
   EXPECT_EQ(infos.size(), 5);
 }
 
-// Twelve are about as large, and it reports ten.
+// Twelve are about as large, and it reports ten, one of whom turns her head now
+// and then.
 TEST_F(TrackerBuildTest, StaysWithTheSameFacesOfACrowd) {
   vde_BoxParam box;
   box.scale = 4;
   tracker.blindRegion.set(box);
   tracker.matchGraphSimThr = 0.5f;
   script.hasVision = true;
+  script.revisorConfidence = -1;
   std::vector<float> places;
   for (int32 i = 0; i < 12; ++i) {
     places.push_back(static_cast<float>(30 + 100 * i));
   }
   std::set<int32> ids;
   for (int32 frame = 0; frame < 40; ++frame) {
+    const bool isTurned = frame % 20 >= 12;
     script.faces.size(0, false);
     for (int32 i = 0; i < 12; ++i) {
+      if (isTurned && i == 4) continue;
       const auto size = static_cast<float>(100 + (5 * i + 7 * frame) % 12);
       script.faces.append(vde_DetInfo({places[i], 50, size / 100}, 0.9f));
     }
     setHwFaces(places);
-    EXPECT_EQ(process(), 10);
+    EXPECT_EQ(process(), isTurned ? 9 : 10) << frame;
     for (const vde_TrackInfo& info : infos) ids.insert(info.id);
   }
   EXPECT_EQ(ids.size(), 10u);

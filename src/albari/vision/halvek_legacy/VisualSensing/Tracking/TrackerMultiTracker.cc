@@ -132,6 +132,7 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
                               vde_DetInfoArr& infoArrA) {
   State& s = stateE;
   const double frame = ++s.frame;
+  const double patience = kPatience / frameTime();  // In frames.
   const int32 warmUp = ensembleSsdDetector ? 0 : 2;
   const bool isEmpty = tracks().empty();
   const bool hasLost =
@@ -173,11 +174,9 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
       return isLost ? 0.2f : matchGraphSimThr;
     });
     updateTracks(faces, imageA, detectorA, frame, !blindBoxes.empty(),
-                 kDetectionFrames);
+                 patience);
   }
-  removeTracks([&](const TrackPtr& trackA) {
-    return trackA->isLost() && frame - trackA->timestamp() > kDetectionFrames;
-  });
+  removeLost(frame, patience);
 }
 
 void vtr_MultiTracker::findFollowed() {

@@ -9,6 +9,14 @@
 
 FACE_NAMESPACE_BEGIN
 
+namespace {
+
+bool hasGone(const vtr_Track& trackA, double timeA, double patienceA) {
+  return trackA.isLost() && timeA - trackA.timestamp() >= patienceA;
+}
+
+}  // namespace
+
 void vtr_TracksBase::reset() {
   restartClock();
   tracksE.list.clear();
@@ -142,7 +150,7 @@ void vtr_TracksBase::leaveOthers(const std::vector<Place>& placesA,
 void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,
                                   const eim_Image& imageA,
                                   vde_Detector& detectorA, double timeA,
-                                  bool isBlindA, double graceA) {
+                                  bool isBlindA, double patienceA) {
   std::vector<bool> hasFace(tracks().size());
   for (const Face& face : facesA) {
     if (face.track < 0) continue;
@@ -150,24 +158,20 @@ void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,
     tracks()[index]->inject(imageA, face.graph, face.confidence, timeA);
     hasFace[index] = true;
   }
-  std::vector<TrackPtr> kept;
   for (size_t i = 0; i < tracks().size(); ++i) {
-    vtr_Track& track = *tracks()[i];
-    if (!hasFace[i] && !isBlindA) track.doubt();
-    if (hasFace[i] || !track.isLost() || timeA - track.timestamp() <= graceA) {
-      kept.push_back(tracks()[i]);
-    }
+    if (!hasFace[i] && !isBlindA) tracks()[i]->doubt();
   }
-  tracks() = kept;
+  removeLost(timeA, patienceA);
   for (const Face& face : facesA) {
-    if (face.track >= 0 || !makeRoom(face.graph, timeA)) continue;
+    if (face.track >= 0 || !makeRoom(face.graph, timeA, patienceA)) continue;
     int32 id;
     addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
                        id);
   }
 }
 
-bool vtr_TracksBase::makeRoom(const egp_SpatialGraph& graphA, double timeA) {
+bool vtr_TracksBase::makeRoom(const egp_SpatialGraph& graphA, double timeA,
+                              double patienceA) {
   const auto count = static_cast<size_t>(std::max(maxCount(), 0));
   if (count == 0 || tracks().size() < count) return true;
   const auto areaOf = [](const egp_SpatialGraph& faceA) {
@@ -175,8 +179,7 @@ bool vtr_TracksBase::makeRoom(const egp_SpatialGraph& graphA, double timeA) {
     return box.width() * box.height();
   };
   const auto areaOfTrack = [&](const TrackPtr& trackA) {
-    const bool hasGone = trackA->isLost() && trackA->timestamp() < timeA;
-    return hasGone ? 0 : areaOf(trackA->graph());
+    return hasGone(*trackA, timeA, patienceA) ? 0 : areaOf(trackA->graph());
   };
   const auto smallest =
       std::min_element(tracks().rbegin(), tracks().rend(),
@@ -198,10 +201,11 @@ vtr_Track& vtr_TracksBase::addTrack(int32* idA) {
   return added;
 }
 
-void vtr_TracksBase::removeTracks(
-    const std::function<bool(const TrackPtr&)>& isRemovedA) {
-  tracks().erase(std::remove_if(tracks().begin(), tracks().end(), isRemovedA),
-                 tracks().end());
+void vtr_TracksBase::removeLost(double timeA, double patienceA) {
+  const auto firstGone = std::remove_if(
+      tracks().begin(), tracks().end(),
+      [&](const TrackPtr& t) { return hasGone(*t, timeA, patienceA); });
+  tracks().erase(firstGone, tracks().end());
 }
 
 bool vtr_TracksBase::isSameFace(const vtr_Track& track1A,

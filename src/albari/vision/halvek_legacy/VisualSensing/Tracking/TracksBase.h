@@ -32,6 +32,9 @@ class vtr_TracksBase : public vtr_TrackerBase {
 
  protected:
   using TrackPtr = ert_TmplPtr<vtr_Track>;
+  // For how many seconds somebody may be lost before her place is free. People
+  // turn their heads for about as long, however often the detector looks.
+  static constexpr double kPatience = 1;
   // What the detector has found.
   struct Face {
     egp_SpatialGraph graph;
@@ -80,16 +83,17 @@ class vtr_TracksBase : public vtr_TrackerBase {
   // that are lost, too, get some time to come back.
   void updateTracks(const std::vector<Face>& facesA, const eim_Image& imageA,
                     vde_Detector& detectorA, double timeA, bool isBlindA,
-                    double graceA);
+                    double patienceA);
   // How many faces to follow at most. 0 for any number.
   virtual int32 maxCount() const = 0;
-  // Whether there is room for a new face. If there is none, somebody who is
-  // lost makes room, but not at once, or the smallest one of the others, but
+  // Whether there is room for a new face. If there is none, somebody who has
+  // been lost for so long makes room, or the smallest one of the others, but
   // only for one that is clearly larger: else they would take turns.
-  bool makeRoom(const egp_SpatialGraph& graphA, double timeA);
+  bool makeRoom(const egp_SpatialGraph& graphA, double timeA, double patienceA);
   // A new track, to which the caller introduces the face.
   vtr_Track& addTrack(int32* idA);
-  void removeTracks(const std::function<bool(const TrackPtr&)>& isRemovedA);
+  // Those who have been lost for so long.
+  void removeLost(double timeA, double patienceA);
   bool isSameFace(const vtr_Track& track1A, const vtr_Track& track2A) const;
   // Of two tracks of one face, the older one stays. Somebody who is lost may be
   // behind the one who is seen there, so that both stay.
