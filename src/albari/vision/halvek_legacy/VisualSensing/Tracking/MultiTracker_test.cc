@@ -203,6 +203,20 @@ TEST_F(MultiTrackerTest, KnowsWhoPassesWhom) {
   }
 }
 
+// The detector, too, sees her where he was lost.
+TEST_F(MultiTrackerTest, KnowsWhoStandsBeforeWhom) {
+  script.hasVision = true;
+  script.revisorConfidence = 0;
+  tracker.blindRegion = ebs_ObjectRef();
+  tracker.detectionInterval = {-1, -1};
+  std::vector<int32> ids;
+  for (float x = 126; x < 190; x += 6) {
+    const bool isHidden = std::abs(x - 150) < 15;
+    ids = process(isHidden ? std::vector{x} : std::vector{150.0f, x});
+  }
+  EXPECT_THAT(ids, ElementsAre(0, 1));
+}
+
 // Hosts ask a module for faces until one does not count.
 class CrowdTest : public MultiTrackerTest {
  protected:

@@ -70,8 +70,11 @@ void vtr_TracksBase::match(
   std::vector<float> sims;  // A row for each face. 0 where they do not match.
   for (const Face& face : facesA) {
     for (size_t i = 0; i < count; ++i) {
-      const float sim = egp_sim(face.graph, tracks()[i]->graph());
-      sims.push_back(sim >= thresholdA(static_cast<int32>(i)) ? sim : 0);
+      const vtr_Track& track = *tracks()[i];
+      const float sim = egp_sim(face.graph, track.graph());
+      const bool isMatch = sim >= thresholdA(static_cast<int32>(i));
+      // Somebody who is lost may be behind the one who is seen there.
+      sims.push_back(isMatch ? sim + (track.isLost() ? 0 : 1) : 0);
     }
   }
   while (!sims.empty()) {

@@ -61,7 +61,7 @@ class vtr_TracksBase : public vtr_TrackerBase {
   Face faceOf(const vde_Detector& detectorA, const vde_DetInfo& infoA,
               const eim_Image& imageA) const;
   // Gives tracks to the faces that are most similar to them, as long as that
-  // exceeds the threshold of the track.
+  // exceeds the threshold of the track. Those who are followed come first.
   void match(std::vector<Face>& facesA,
              const std::function<float(int32 trackA)>& thresholdA) const;
   // Tells the detector, and returns, where it need not look: around the faces
