@@ -32,19 +32,12 @@ ets_Float3DAlt turnOf(const ege_Cluster3D& faceA,
   return alt * ets_Float3DAlt({}, pose);
 }
 
-// Whether the landmarks are as deep as those of the turned face. Detectors that
-// look at an image know no depths, or those of a face that looks ahead.
-bool haveDepths(const ege_Cluster3D& landmarksA, const ege_Cluster3D& turnedA) {
-  const float middle = turnedA.center().z;
-  const float shift = middle - landmarksA.center().z;
-  double misses = 0, depths = 0;
-  for (int32 i = 0; i < turnedA.size(); ++i) {
-    const double depth = turnedA[i].z - middle;
-    const double miss = landmarksA[i].z + shift - turnedA[i].z;
-    misses += miss * miss;
-    depths += depth * depth;
-  }
-  return misses < 0.05 * depths;
+// Detectors that look at an image mostly find no depths: all are the same.
+bool haveDepths(const ege_Cluster3D& landmarksA) {
+  return std::any_of(landmarksA.begin(), landmarksA.end(),
+                     [&](const ets_Float3DVec& placeA) {
+                       return placeA.z != landmarksA[0].z;
+                     });
 }
 
 }  // namespace
@@ -61,7 +54,7 @@ ege_RBFMap3D vde_faceMap(const ege_Cluster3D& faceA,
       std::sqrt(products.m[0][0] + products.m[1][1] + products.m[2][2]);
   // One landmark, or all at one place, shows no turn.
   if (size > 0 && turn.mat.det() > 0 &&
-      (ege_isShallow(products) || !haveDepths(landmarksA, turned))) {
+      (ege_isShallow(products) || !haveDepths(landmarksA))) {
     for (int32 i = 0; i < to.size(); ++i) to[i].z = turned[i].z;
     // Points far away hold what the landmarks leave open.
     const float far = 10 * size;

@@ -145,12 +145,12 @@ TEST(MeshTest, FitsLandmarks) {
   EXPECT_LT(distance(other.graph(false), face), 1e-2);
 }
 
-// As detectors find them in an image, without depths or with those of a face
-// that looks ahead. Some know only the eyes and the nose.
+// As detectors find them in an image. Some know only the eyes and the nose, of
+// which no depths tell how the head is turned.
 TEST(MeshTest, FitsLandmarksWithoutTheirDepths) {
   const ets_Float3DMat pose = vde_poseMat({10, 20, 15}, vde_EULER_ZXY);
   for (const auto& [landmarks, depth] :
-       {std::pair(6, 0.f), {6, 1.f}, {3, 0.f}, {3, 1.f}, {2, 0.f}}) {
+       {std::pair(6, 0.f), {3, 0.f}, {3, 1.f}, {2, 0.f}}) {
     SCOPED_TRACE(testing::Message() << landmarks << " " << depth);
     vtp_Topology shape = makeFaceShape();
     const egp_SpatialGraph ahead = shape.graph();
@@ -171,6 +171,20 @@ TEST(MeshTest, FitsLandmarksWithoutTheirDepths) {
     EXPECT_NEAR(face.position(2).z - face.position(0).z,
                 truth.position(2).z - truth.position(0).z, 0.1);
   }
+}
+
+// No other face has those of the mesh.
+TEST(MeshTest, KeepsTheDepthsOfOthersFaces) {
+  const egp_SpatialGraph shape = makeFaceShape().graph();
+  vtp_Mesh mesh;
+  egp_SpatialGraph face = shape;
+  for (int32 i = 0; i < shape.nodeCount(); ++i) {
+    mesh.addNode(shape.position(i), i);
+    face.position(i).z *= 1.5f;
+  }
+  face.transform(vde_poseMat({10, 20, 15}, vde_EULER_ZXY) * 2, {});
+  mesh.fitToGraph(face);
+  EXPECT_LT(distance(mesh.graph(false), face), 1e-2);
 }
 
 TEST(MeshTest, MovesOntoASingleLandmark) {
