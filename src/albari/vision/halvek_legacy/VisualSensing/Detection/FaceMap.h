@@ -8,7 +8,7 @@ FACE_NAMESPACE_BEGIN
 // The smooth map that takes a face in space to where its landmarks were found.
 // The clusters hold the landmarks that both know, in one order. Few detectors
 // tell how deep these lie: else the turned face does. The pose counts where the
-// landmarks do not show it.
+// landmarks hardly show it.
 ege_RBFMap3D vde_faceMap(const ege_Cluster3D& faceA,
                          const ege_Cluster3D& landmarksA,
                          const ets_Float3DMat& poseA);

@@ -241,9 +241,43 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
     const auto& graph = carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
     for (int32 id = 0; id < face.nodeCount(); ++id) {
       const ets_Float2DVec miss(graph.position(id) - turned.position(id));
-      EXPECT_NEAR(miss.norm(), 0, 0.1) << id << " of " << known;
+      EXPECT_NEAR(miss.norm(), 0, known < 5 ? 0.1 : 1.5)
+          << id << " of " << known;
     }
   }
+}
+
+// The corners of eyes and mouth lie so close to a plane that how somebody
+// else's eyes lie would turn the head.
+TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnOthersFaces) {
+  egp_SpatialGraph face;
+  for (const ets_Float3DVec& place : std::vector<ets_Float3DVec>{{-45, -20, -5},
+                                                                 {-18, -20, 0},
+                                                                 {18, -20, 0},
+                                                                 {45, -20, -5},
+                                                                 {-24, 38, 6},
+                                                                 {24, 38, 6},
+                                                                 {0, 12, 28}}) {
+    face.addNode(face.nodeCount(), place);
+  }
+  vde_LandmarkerModule landmarker;
+  landmarker.localDetector.create(vap_TestLocalDetector::staticClassId());
+  landmarker.sdkGraph.set(face);
+  egp_SpatialGraph other = face;
+  for (const int32 id : {1, 2}) other.position(id).y += 2;
+  other.transform(vde_poseMat({0, 30, 0}, vde_EULER_ZXY), {});
+  egp_SpatialGraph found;
+  found.principalMat = other.principalMat;
+  for (int32 id = 0; id < 6; ++id) {
+    const ets_Float3DVec& place = other.position(id);
+    found.addNode(id, {place.x - 1, place.y, 0});
+  }
+  epi_CommonDCR carrier = frame();
+  carrier.set(epi_MAIN_SPATIAL_GRAPH).set(found);
+  landmarker.in(carrier);
+  const auto& graph = carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+  const ets_Float2DVec miss(graph.position(6) - other.position(6));
+  EXPECT_LT(miss.norm(), 4);
 }
 
 TEST(TrackerModuleTest, FollowsFacesOverFrames) {
