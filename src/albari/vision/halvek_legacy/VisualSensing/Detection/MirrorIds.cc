@@ -73,17 +73,24 @@ void vde_mirrorFace(egp_SpatialGraph& graphA, const ebs_ObjectRef& idsA,
 
 ets_Float2DAlt vde_uprightAlt(const egp_SpatialGraph& faceA,
                               const egp_SpatialGraph& uprightA) {
-  const ets_Float2DAlt alt = egp_alt(faceA, uprightA, ets_RIGID_MIRROR);
+  const egp_CommonNodes common(faceA, uprightA);
+  ege_Cluster2D face = faceA.cluster2D(common.indices1);
+  const ege_Cluster2D upright = uprightA.cluster2D(common.indices2);
   const ets_Float3DMat& pose = faceA.principalMat;
-  if (pose == ets_Float3DMat().setIdentity()) return alt;
-  const ets_Float2DVec down(pose.m[0][1], pose.m[1][1]);
-  const ege_Cluster2D eyes =
-      uprightA.cluster2D(egp_CommonNodes(faceA, uprightA).indices2);
-  const ets_FloatRect box = eyes.boundingBox();
-  if (alt.mat.mapVec(down).y >= 0 || box.height() > 0.1f * box.width()) {
-    return alt;
+  if (pose == ets_Float3DMat().setIdentity()) {
+    return face.alt(upright, ets_RIGID_MIRROR);
   }
-  return ets_Float2DAlt({0, 2 * eyes.center().y}, {1, 0, 0, -1}) * alt;
+  // The pose tells where the chin is, and that tells which of the two it is.
+  const ets_Float2DVec down(pose.m[0][1], pose.m[1][1]);
+  ege_Cluster2D withChin = face, uprightWithChin = upright;
+  withChin.add(face.center() + down.normalized() * face.rmsRadius());
+  uprightWithChin.add(upright.center() +
+                      ets_Float2DVec(0, upright.rmsRadius()));
+  const bool isMirrored =
+      withChin.alt(uprightWithChin, ets_RIGID_MIRROR).mat.det() < 0;
+  const ets_Float2DAlt mirror({}, {isMirrored ? -1.0f : 1.0f, 0, 0, 1});
+  face.map(mirror);
+  return face.alt(upright, ets_RIGID) * mirror;
 }
 
 FACE_NAMESPACE_END

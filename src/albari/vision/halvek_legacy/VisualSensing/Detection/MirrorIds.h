@@ -28,8 +28,8 @@ void vde_mirrorFace(egp_SpatialGraph& graphA, const ebs_ObjectRef& idsA,
                         "egp_SpatialGraph& graphA ) const");
 
 // What takes a face, perhaps such a mirror image, closest to an upright one.
-// Eyes alone fit upside down as well: then the pose of the face counts, if it
-// has any.
+// Eyes alone fit upside down as well, so the pose of the face counts, too, if
+// it has any.
 ets_Float2DAlt vde_uprightAlt(const egp_SpatialGraph& faceA,
                               const egp_SpatialGraph& uprightA);
 
