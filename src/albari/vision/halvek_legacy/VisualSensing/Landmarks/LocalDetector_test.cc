@@ -162,9 +162,11 @@ TEST(LocalDetectorTest, KeepsNodesThatItDoesNotKnow) {
   vlf_LocalDetector detector = markDetector();
   detector.keepInputNodes = true;
   egp_SpatialGraph graph = startNodes();
-  graph.addNode(9, {1, 2, 0});
+  graph.addNode(9, {1, 2, 30});
   detector.process(threeMarks(), graph, graph);
   expectNodes(graph, {{72, 61}, {109, 63}, {90, 98}, {1, 2}});
+  // Depths of some landmarks alone would turn the head.
+  EXPECT_EQ(graph.position(3).z, 0);
 }
 
 TEST(LocalDetectorTest, ReadsBothFormsOfItsNodes) {
