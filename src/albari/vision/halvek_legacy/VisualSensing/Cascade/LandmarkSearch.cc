@@ -118,7 +118,7 @@ egp_SpatialGraph vbs_LandmarkSearch::mapped(const egp_SpatialGraph& graphA,
 ets_Float3DMat vbs_LandmarkSearch::poseOf(const egp_SpatialGraph& faceA,
                                           const ets_Float3DVec& anglesA) const {
   const ets_Float2DAlt toPicture =
-      egp_alt(refGraph.object<egp_SpatialGraph>(), faceA, ets_RIGID_MIRROR);
+      vde_uprightAlt(faceA, refGraph.object<egp_SpatialGraph>()).inverse();
   return vde_rollMat(toPicture.mat) * vde_poseMat(anglesA, vde_EULER_ZYX);
 }
 

@@ -130,6 +130,25 @@ TEST(LocalDetectorTest, SeesHeadsThatLookToTheOtherSideInAMirror) {
   EXPECT_EQ(face.node(0).id, 1);
 }
 
+// Also if it knows nothing but the eyes.
+TEST(LocalDetectorTest, TellsHowHeadsInAMirrorAreTilted) {
+  vlf_LocalDetector eyes = markDetector();
+  egp_SpatialGraph& reference = eyes.refGraph.object<egp_SpatialGraph>();
+  reference = graphOf({{20, 20, 0}, {60, 20, 0}});
+  vde_LocalPoseDetector detector;
+  detector.detector.set(eyes);
+  detector.nodeIdMap.set(eyePair());
+  detector.enforcePanSymmetry = true;
+  detector.panDev = 30;
+  egp_SpatialGraph face = graphOf({{50, 61, 0}, {90, 61, 0}});
+  face.principalMat = vde_poseMat({0, -20, 0}, vde_EULER_ZYX);
+  eim_ByteImage image = threeMarks();
+  image.mirrorX();
+  detector.process(image, face, face);
+  EXPECT_EQ(face.node(0).id, 1);
+  EXPECT_NEAR(vde_poseVec(face.principalMat, vde_EULER_ZYX).z, 0, 5);
+}
+
 TEST(LocalDetectorTest, LeavesNodesWithoutFeatureWhereTheOthersSay) {
   vlf_LocalDetector detector = markDetector();
   detector.featureArr.object<ebs_ObjectList>()[2] = ebs_ObjectRef();
