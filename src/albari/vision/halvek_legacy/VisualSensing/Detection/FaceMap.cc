@@ -9,14 +9,6 @@ FACE_NAMESPACE_BEGIN
 
 namespace {
 
-// Detectors that look at an image mostly find no depths: all are the same.
-bool haveDepths(const ege_Cluster3D& landmarksA) {
-  return std::any_of(landmarksA.begin(), landmarksA.end(),
-                     [&](const ets_Float3DVec& placeA) {
-                       return placeA.z != landmarksA[0].z;
-                     });
-}
-
 // Adds points around the centre of a face, and where a turn takes them.
 void addAround(float reachA, const ets_Float3DAlt& turnA, ege_Cluster3D& faceA,
                ege_Cluster3D& landmarksA) {
@@ -58,6 +50,13 @@ ets_Float3DAlt turnOf(ege_Cluster3D faceA, ege_Cluster3D landmarksA,
 
 }  // namespace
 
+bool vde_haveDepths(const ege_Cluster3D& landmarksA) {
+  return std::any_of(landmarksA.begin(), landmarksA.end(),
+                     [&](const ets_Float3DVec& placeA) {
+                       return placeA.z != landmarksA[0].z;
+                     });
+}
+
 ege_RBFMap3D vde_faceMap(const ege_Cluster3D& faceA,
                          const ege_Cluster3D& landmarksA,
                          const ets_Float3DMat& poseA) {
@@ -68,7 +67,7 @@ ege_RBFMap3D vde_faceMap(const ege_Cluster3D& faceA,
   const float size =
       std::sqrt((products.m[0][0] + products.m[1][1] + products.m[2][2]) /
                 static_cast<float>(std::max(faceA.size(), 1)));
-  if (size > 0 && (ege_isShallow(products) || !haveDepths(landmarksA))) {
+  if (size > 0 && (ege_isShallow(products) || !vde_haveDepths(landmarksA))) {
     const ets_Float3DAlt turn = turnOf(faceA, landmarksA, poseA, size);
     if (turn.mat.det() > 0) {  // Else all are at one place.
       for (int32 i = 0; i < to.size(); ++i) to[i].z = turn.mapVec(from[i]).z;

@@ -5,10 +5,13 @@
 
 FACE_NAMESPACE_BEGIN
 
+// Detectors that look at an image mostly find no depths: all are the same.
+bool vde_haveDepths(const ege_Cluster3D& landmarksA);
+
 // The smooth map that takes a face in space to where its landmarks were found.
-// The clusters hold the landmarks that both know, in one order. Few detectors
-// tell how deep these lie: else the turned face does. The pose counts where the
-// landmarks hardly show it.
+// The clusters hold the landmarks that both know, in one order. Without depths,
+// these lie as deep as on the turned face. The pose counts where the landmarks
+// hardly show it.
 ege_RBFMap3D vde_faceMap(const ege_Cluster3D& faceA,
                          const ege_Cluster3D& landmarksA,
                          const ets_Float3DMat& poseA);

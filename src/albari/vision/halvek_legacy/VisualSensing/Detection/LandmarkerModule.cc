@@ -24,9 +24,11 @@ egp_SpatialGraph fitted(const egp_SpatialGraph& templateA,
                         const egp_SpatialGraph& landmarksA) {
   egp_SpatialGraph graph = templateA;
   const egp_CommonNodes common(templateA, landmarksA);
-  graph.map(vde_faceMap(templateA.cluster3D(common.indices1),
-                        landmarksA.cluster3D(common.indices2),
+  const ege_Cluster3D found = landmarksA.cluster3D(common.indices2);
+  graph.map(vde_faceMap(templateA.cluster3D(common.indices1), found,
                         landmarksA.principalMat));
+  // Boxes were trained on what is found, and depths make them larger.
+  if (!vde_haveDepths(found)) graph.transform({1, 0, 0, 0, 1, 0, 0, 0, 0}, {});
   graph.principalMat = landmarksA.principalMat;
   return graph;
 }

@@ -247,6 +247,32 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
   }
 }
 
+// Their boxes measure how far the landmarks spread, which depths would change.
+TEST(LandmarkerModuleTest, GivesUsersOnlyDepthsThatWereFound) {
+  egp_SpatialGraph face;
+  for (const ets_Float3DVec& place :
+       std::vector<ets_Float3DVec>{{-30, -20, 0},
+                                   {30, -20, 0},
+                                   {0, 10, 25},
+                                   {0, 35, 5},
+                                   {70, 0, -60}}) {
+    face.addNode(face.nodeCount(), place);
+  }
+  vde_LandmarkerModule landmarker;
+  landmarker.localDetector.create(vap_TestLocalDetector::staticClassId());
+  landmarker.sdkGraph.set(face);
+  for (const float depth : {0.0f, 1.0f}) {
+    egp_SpatialGraph found = face;
+    found.transform({1, 0, 0, 0, 1, 0, 0, 0, depth}, {});
+    found.principalMat.setIdentity();
+    epi_CommonDCR carrier = frame();
+    carrier.set(epi_MAIN_SPATIAL_GRAPH).set(found);
+    landmarker.in(carrier);
+    const auto& graph = carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+    EXPECT_NEAR(graph.position(4).z, -60 * depth, 0.01);
+  }
+}
+
 // The corners of eyes and mouth lie so close to a plane that how somebody
 // else's eyes lie would turn the head.
 TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnOthersFaces) {
