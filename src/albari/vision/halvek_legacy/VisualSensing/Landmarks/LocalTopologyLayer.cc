@@ -50,6 +50,18 @@ void addFeature(const ebs_ObjectPtr& objectA, int32 idA,
   featuresA[vde_mirrorId(*partnersA, idA)].push_back(mirrored);
 }
 
+// How a face is turned in the image of a map. Of a face that vde_mirrorFace()
+// made a mirror image, as that has it.
+ets_Float3DMat poseIn(const ets_Float2DMat& toImageA,
+                      const ets_Float3DMat& poseA) {
+  const ets_Float3DMat roll = vde_rollMat(toImageA);
+  if (toImageA.det() >= 0) return roll * poseA;
+  const ets_Float3DMat mirror(-1, 0, 0, 0, 1, 0, 0, 0, 1);
+  ets_Float3DMat pose = roll * mirror * poseA * mirror;
+  vde_mirrorPose(pose, vde_EULER_ZYX);
+  return pose;
+}
+
 // What features saw near a place, weighted: sums of distances from there, and
 // of their products.
 struct Sums {
@@ -156,7 +168,7 @@ float vlf_LocalTopologyLayer::process(const eim_ByteImage& imageA,
     toImage3D.mat.m[2][2] =
         std::hypot(toImage.mat.m[0][0], toImage.mat.m[0][1]);
     graphA.map(toImage3D);
-    graphA.principalMat = vde_rollMat(toImage.mat) * rigid;
+    graphA.principalMat = poseIn(toImage.mat, rigid);
   }
   return activity;
 }

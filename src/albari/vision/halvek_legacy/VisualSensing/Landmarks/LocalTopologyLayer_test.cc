@@ -5,6 +5,8 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/IntAssoc.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/MirrorIds.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Topology/Detection.h"
@@ -73,6 +75,26 @@ TEST(LocalTopologyLayerTest, TellsHowTheHeadIsTilted) {
       EXPECT_NEAR(found.roll(), roll, 0.02f);
     }
   }
+}
+
+// As a vde_LocalPoseDetector asks for those that look to the other side.
+TEST(LocalTopologyLayerTest, TellsHowHeadsInAMirrorAreTurned) {
+  vlf_LocalTopologyLayerDetector detector = markDetector();
+  detector.initFeatures();
+  ebs_ObjectRef eyes;
+  eyes.create(ebs_IntArr::staticClassId());
+  for (const int32 id : {0, 1}) eyes.object<ebs_IntArr>().append(id);
+  const ets_Float3DVec pose(15, -40, 10);
+  egp_SpatialGraph head = face().graph();
+  head.transform(vde_poseMat(pose, vde_EULER_ZXY), {});
+  head.translate(ets_Float2DVec(80, 80));
+  vde_mirrorFace(head, eyes);
+  detector.process(ground(160, 160), head, head);
+  vde_mirrorFace(head, eyes);
+  const ets_Float3DVec found = vde_poseVec(head.principalMat, vde_EULER_ZXY);
+  EXPECT_NEAR(found.x, pose.x, 1);
+  EXPECT_NEAR(found.y, pose.y, 1);
+  EXPECT_NEAR(found.z, pose.z, 1);
 }
 
 TEST(LocalTopologyLayerTest, ExpectsNodesWhereTheShapeHasThem) {
