@@ -412,6 +412,30 @@ TEST(SingleLocalDetectorTest, PutsItsGraphOnThePart) {
               EndsWith("lead nowhere"));
 }
 
+// As a vde_LocalPoseDetector asks for heads that look to the other side.
+TEST(SingleLocalDetectorTest, FindsPartsInAMirror) {
+  vlf_SingleLocalDetector detector;
+  vlf_PatchImageTrafo trafo = patchTrafo();
+  trafo.depthFit = false;
+  detector.imageTrafo.set(trafo);
+  detector.feature.set(markFeature());
+  detector.refGraph.set(graphOf({{8, 8, 0}}));
+  detector.minScale = 1;
+  detector.maxScale = 1.1f;
+  detector.scaleStep = 1.2f;
+  detector.stride = 1;
+  egp_SpatialGraph face = meanFace();
+  face.translate(ets_Float2DVec(80, 80 - 7));
+  for (int32 i = 0; i < face.nodeCount(); ++i) {
+    face.position(i).x = kSize - face.position(i).x;
+  }
+  face.principalMat = vde_poseMat({0, 20, 0}, vde_EULER_ZYX);
+  eim_ByteImage image = marksAt({{70, 80}});
+  image.mirrorX();
+  detector.process(image, face, face);
+  expectNodes(face, {{90, 80}}, 1.1f);
+}
+
 // A part may have landmarks that the face has not, such as the corners of an
 // eye. Here the face has its nodes 0 and 1 at (70, 73) and (90, 73), and the
 // upright face begins at (50, 50).
