@@ -275,20 +275,6 @@ INSTANTIATE_TEST_SUITE_P(
                     TrafoCase{"LargeAndBent", false, true, 2.5f}),
     [](const auto& info) { return std::string(info.param.name); });
 
-TEST(PatchImageTrafoTest, ShowsHeadsInAMirrorUpright) {
-  vlf_PatchImageTrafo trafo = patchTrafo();
-  trafo.nodeIdMap.set(eyePair());
-  trafo.enforcePositivePan = true;
-  eim_ByteImage image = ground(kSize, kSize);
-  std::fill_n(image.begin(), kSize * kSize / 2, uint8{10});
-  egp_SpatialGraph eyes = graphOf({{60, 80, 0}, {100, 80, 0}});
-  eyes.principalMat = vde_poseMat({0, -20, 0}, vde_EULER_ZXY);
-  eim_ByteImage patch;
-  trafo.process(image, eyes, patch);
-  EXPECT_EQ(patch.pixel(30, 10), 10);
-  EXPECT_EQ(patch.pixel(30, 50), 150);
-}
-
 TEST(PatchImageTrafoTest, ReadsOldData) {
   const vlf_PatchImageTrafo trafo = patchTrafo();
   for (const esm_IOType ioType : {esm_IO_TEXT, esm_IO_BINARY}) {

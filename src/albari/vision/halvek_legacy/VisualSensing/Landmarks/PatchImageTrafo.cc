@@ -137,7 +137,8 @@ void vlf_PatchImageTrafo::process(const eim_Image& inImageA,
     placed.transform(view.attitude, ets_Float3DVec());
     placed.scale(scaleA, ets_Float3DVec());
     placed.translate(center * scaleA);
-    const ets_Float2DAlt alt = vde_uprightAlt(face, placed);
+    // Of two eyes, this may turn mirrored faces upside down. Models know that.
+    const ets_Float2DAlt alt = egp_alt(face, placed, ets_RIGID_MIRROR);
     warp(inImageA, alt, ebs_toInt32(patchWidth * scaleA),
          ebs_toInt32(patchHeight * scaleA), imageA);
     mapFace(face, alt, alt.mat);

@@ -11,7 +11,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/ScaleStep.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/ImageTrafo.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/MirrorIds.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Feature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Scaling.h"
 
@@ -74,7 +73,7 @@ float vlf_SingleLocalDetector::process(const eim_Image& imageA,
   eim_ByteImage face;
   egp_SpatialGraph faceGraph;
   trafo.process(imageA, inGraphA, face, faceGraph);
-  const ets_Float2DAlt toImage = vde_uprightAlt(inGraphA, faceGraph).inverse();
+  const ets_Float2DAlt toImage = egp_alt(faceGraph, inGraphA, ets_RIGID_MIRROR);
 
   Sums sums;
   vlf_ImagePyramid pyramid(face);
