@@ -40,6 +40,13 @@ bool vbs_liesAcross(const Feature& featureA, int32 widthA, int32 heightA) {
   return widthA != heightA &&
          (featureA.patchWidth() > widthA || featureA.patchHeight() > heightA);
 }
+// Such a window has the same middle. False if there is no room for it.
+template <typename Patch>
+bool vbs_layAcross(Patch& patchA) {
+  const int32 margin = (patchA.height - patchA.width) / 2;
+  std::swap(patchA.width, patchA.height);
+  return patchA.move(-margin, margin);
+}
 
 // The search for faces in an image, one size after the other. A view is the
 // image in one size:
@@ -77,8 +84,7 @@ class vbs_TmplScan {
   template <typename View>
   void look(const View& viewA, const Patch& patchA);
 
-  // What the function says of the feature's window. One that lies across has
-  // the same middle, for which there may be no room.
+  // What the function says of the feature's window, which may lie across.
   template <typename Judge>
   static int32 judge(const Feature& featureA, const Patch& patchA,
                      const Judge& judgeA);
@@ -175,9 +181,7 @@ int32 vbs_TmplScan<Feature>::judge(const Feature& featureA, const Patch& patchA,
     return judgeA(patchA);
   }
   Patch across = patchA;
-  std::swap(across.width, across.height);
-  const int32 margin = (patchA.height - patchA.width) / 2;
-  return across.move(-margin, margin) ? judgeA(across) : vbs_REJECTED;
+  return vbs_layAcross(across) ? judgeA(across) : vbs_REJECTED;
 }
 
 template <typename Feature>

@@ -183,9 +183,9 @@ TEST(PoseFeatureTest, RefinesTheOppositeRollInAMirror) {
   const auto rollOf = [](const vpf_RollEstimator& estimatorA,
                          const eim_ByteImage& imageA, float middleA) {
     vlf_IntegralImages sums;
-    sums.build(imageA);
-    return estimatorA.estimate({sums.sums.data, sums.sqSums.data, 1, 9}, {8, 8},
-                               0.1f, middleA, 90);
+    vlf_Patch patch;
+    patch.cover(imageA, sums);
+    return estimatorA.estimate(patch, 0.1f, middleA, 90);
   };
   for (const float middle : {-90.0f, 0.0f, 90.0f}) {
     const float roll = rollOf(estimator, image, middle);

@@ -223,6 +223,23 @@ TEST(SatFeatureTest, TakesFeaturesOutOfOldDetectors) {
               EndsWith("reading feature object (vpf_SatScanner)"));
 }
 
+// The box that is found has the middle of the window, which lies across.
+TEST(SatDetectorTest, FindsTurnedFacesInWindowsThatAreNoSquares) {
+  std::string text = written(faceFeature());
+  text.replace(text.find("8", text.find("patch height")), 1, "12");
+  ebs_ObjectArr features;
+  features.append().set(readFrom<vpf_RectFeature>(text));
+  vpf_SatFeature feature;
+  feature.mainFeatureRef.set(features);
+  vpf_RollEstimator estimator;
+  estimator.featureArr = features;
+  feature.rollEstimatorRef.set(estimator);
+  vpf_SatDetector detector = detectorWith(feature);
+  detector.setRollRange(-180, 360);
+  EXPECT_EQ(foundBy(detector, turnedRight(twoTestFaces())),
+            "(30 6 1) roll 90 0.905148  (12 28 2) roll 90 0.905148  ");
+}
+
 // Turned, features that are no squares need more room, which the last places do
 // not have.
 TEST(SatDetectorTest, TurnsFeaturesThatAreNoSquares) {

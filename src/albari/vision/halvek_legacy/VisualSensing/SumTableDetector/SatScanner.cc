@@ -6,6 +6,7 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Feature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/PoseRange.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Cascade/Scan.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Variants.h"
 
 FACE_NAMESPACE_BEGIN
@@ -19,14 +20,15 @@ float varianceOf(const vbs_Window& windowA, int32 widthA, int32 heightA) {
   return static_cast<float>(1.0 * widthA * heightA * sqSum - sum * sum);
 }
 
-bool fits(const vpf_Feature& featureA, const ets_Int2DVec& roomA) {
-  return featureA.patchWidth() <= roomA.x && featureA.patchHeight() <= roomA.y;
+// Gives the feature the window that it needs. False if there is no room for it.
+bool fit(const vpf_Feature& featureA, vlf_Patch& patchA) {
+  return !vbs_liesAcross(featureA, patchA.width, patchA.height) ||
+         vbs_layAcross(patchA);
 }
 
 }  // namespace
 
-float vpf_RollEstimator::estimate(const vbs_Window& windowA,
-                                  const ets_Int2DVec& roomA, float invDevA,
+float vpf_RollEstimator::estimate(const vlf_Patch& patchA, float invDevA,
                                   float middleA, float rangeA) const {
   const int32 size = featureArr.size();
   float best = std::numeric_limits<float>::lowest();
@@ -37,8 +39,9 @@ float vpf_RollEstimator::estimate(const vbs_Window& windowA,
     if (std::abs(vbs_wrapRoll(roll - middleA)) >= rangeA / 2) continue;
     const ert_TmplPtr<vpf_Feature> feature =
         vpf_turned(vpf_featureOf(featureArr.element(i % size)), i / size);
-    if (!fits(*feature, roomA)) continue;
-    const float activity = feature->activity(windowA, invDevA);
+    vlf_Patch patch = patchA;
+    if (!fit(*feature, patch)) continue;
+    const float activity = feature->activity(patch.window(), invDevA);
     if (activity <= best) continue;
     best = activity;
     bestRoll = roll;
@@ -76,20 +79,22 @@ ets_Int2DVec vpf_SatScanner::placeOf(const ets_Float3DVec& positionA) const {
 }
 
 void vpf_SatScanner::requireFits(const vpf_Feature& featureA) const {
-  if (fits(featureA, {patchWidth, patchHeight}) ||
-      fits(featureA, {patchHeight, patchWidth})) {
+  const int32 width = featureA.patchWidth();
+  const int32 height = featureA.patchHeight();
+  if ((width <= patchWidth && height <= patchHeight) ||
+      (width <= patchHeight && height <= patchWidth)) {
     return;
   }
   throw ert_Error("vpf_SatScanner:\n%s needs a window of %i x %i pixels",
-                  featureA.classId().name, featureA.patchWidth(),
-                  featureA.patchHeight());
+                  featureA.classId().name, width, height);
 }
 
 float vpf_SatScanner::activity(const vpf_Feature& featureA, int32 xA, int32 yA,
                                float minContrastA) const {
-  if (!fits(featureA, roomAt(xA, yA))) return -1;
-  return vpf_activity(featureA, stateE->pyramid.patch(xA, yA).window(),
-                      patchWidth, patchHeight, minContrastA);
+  vlf_Patch patch = stateE->pyramid.patch(xA, yA);
+  if (!fit(featureA, patch)) return -1;
+  return vpf_activity(featureA, patch.window(), patch.width, patch.height,
+                      minContrastA);
 }
 
 vpf_Feature::Neighbours vpf_SatScanner::activities(const vpf_Feature& featureA,
@@ -97,14 +102,15 @@ vpf_Feature::Neighbours vpf_SatScanner::activities(const vpf_Feature& featureA,
                                                    float minContrastA) const {
   constexpr int32 kCount = vpf_Feature::kNeighbours;
   vpf_Feature::Neighbours activities;
-  const ets_Int2DVec room = roomAt(xA + kCount - 1, yA);
-  if (!fits(featureA, room)) {
+  vlf_Patch patch = stateE->pyramid.patch(xA, yA);
+  if (!fit(featureA, patch) ||
+      patch.x + kCount - 1 + patch.width > patch.imgWidth) {
     for (int32 i = 0; i < kCount; ++i) {
       activities[i] = activity(featureA, xA + i, yA, minContrastA);
     }
     return activities;
   }
-  const vbs_Window first = stateE->pyramid.patch(xA, yA).window();
+  const vbs_Window first = patch.window();
   const float count = static_cast<float>(patchWidth * patchHeight);
   const float least = minContrastA * count;
   vpf_Feature::Neighbours invDevs;
@@ -112,7 +118,7 @@ vpf_Feature::Neighbours vpf_SatScanner::activities(const vpf_Feature& featureA,
   for (int32 i = 0; i < kCount; ++i) {
     const vbs_Window window = {first.sums + i, first.sqSums + i, first.xStep,
                                first.yStep};
-    const float variance = varianceOf(window, patchWidth, patchHeight);
+    const float variance = varianceOf(window, patch.width, patch.height);
     const bool isFlat = !(variance > least * least);
     flat += isFlat;
     invDevs[i] = isFlat ? 0 : count / std::sqrt(variance);
@@ -133,12 +139,11 @@ float vpf_SatScanner::roll(const vpf_RollEstimator& estimatorA, int32 xA,
   for (const ebs_ObjectRef& ref : estimatorA.featureArr) {
     requireFits(ref.object<vpf_Feature>());
   }
-  const vbs_Window window = stateE->pyramid.patch(xA, yA).window();
-  const float variance = varianceOf(window, patchWidth, patchHeight);
+  const vlf_Patch patch = stateE->pyramid.patch(xA, yA);
+  const float variance = varianceOf(patch.window(), patchWidth, patchHeight);
   const float count = static_cast<float>(patchWidth * patchHeight);
-  return estimatorA.estimate(window, roomAt(xA, yA),
-                             variance > 0 ? count / std::sqrt(variance) : 0,
-                             middleA, rangeA);
+  return estimatorA.estimate(
+      patch, variance > 0 ? count / std::sqrt(variance) : 0, middleA, rangeA);
 }
 
 float vpf_activity(const vpf_Feature& featureA, const vbs_Window& windowA,

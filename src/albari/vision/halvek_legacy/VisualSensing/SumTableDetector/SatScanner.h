@@ -20,9 +20,9 @@ class vpf_RollEstimator : public ebs_TmplRecord<vpf_RollEstimator> {
   }
 
   // In degrees, less than half the range from the middle. 0 if there is no
-  // feature for that. Those that need more room, once turned, do not count.
-  float estimate(const vbs_Window& windowA, const ets_Int2DVec& roomA,
-                 float invDevA, float middleA, float rangeA) const;
+  // feature for that. Those that lie across, once turned, need room for it.
+  float estimate(const vlf_Patch& patchA, float invDevA, float middleA,
+                 float rangeA) const;
 
   ebs_ObjectArr featureArr;  // Of vpf_Feature.
 };
@@ -71,8 +71,9 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
 
   // Raises if the feature needs a larger window, however it is turned.
   void requireFits(const vpf_Feature& featureA) const;
-  // See vpf_activity(). -1 also where the image ends within the feature, which
-  // happens to those that were turned.
+  // See vpf_activity(). Features that were turned may look at a window that
+  // lies across, with the same middle. -1 also where the image has no room for
+  // it.
   float activity(const vpf_Feature& featureA, int32 xA, int32 yA,
                  float minContrastA) const;
   // The same of several places side by side, which all have to exist.
@@ -99,11 +100,6 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
     const vlf_ScanSettings settings;
     vlf_ScanPyramid pyramid;
   };
-  // From a place to the end of the image.
-  ets_Int2DVec roomAt(int32 xA, int32 yA) const {
-    return {stateE->pyramid.maxX() + patchWidth - xA,
-            stateE->pyramid.maxY() + patchHeight - yA};
-  }
 
   ebs_Temporary<std::unique_ptr<State>> stateE;
 };
