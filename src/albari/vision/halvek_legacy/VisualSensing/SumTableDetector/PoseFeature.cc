@@ -11,8 +11,8 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 // A mirror shows the opposite roll, which a quarter turn brings back between 0
-// and 90 degrees.
-int32 turnsInMirror(float rollA) { return rollA > 0 ? 1 : 0; }
+// and 90 degrees. Those for upright heads may be a little off 0.
+int32 turnsInMirror(float rollA) { return rollA > 5 ? 1 : 0; }
 
 ert_TmplPtr<vpf_Feature> mirrored(const vpf_Feature& featureA, float rollA) {
   const ert_TmplPtr<vpf_Feature> copy = vbs_clone(featureA);

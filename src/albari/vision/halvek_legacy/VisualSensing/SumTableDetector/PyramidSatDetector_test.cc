@@ -15,10 +15,10 @@ namespace {
 using testing::HasSubstr;
 
 // Sees heads that look to the side, by the test face.
-vpf_PoseFeature sideFeature() {
+vpf_PoseFeature sideFeature(float rollA = 0) {
   vpf_PyramidSatFeature upright;
   upright.mainFeatureRef.set(faceFeature());
-  upright.poses.append(ets_Float3DVec(5, 30, 0));
+  upright.poses.append(ets_Float3DVec(5, 30, rollA));
   upright.weights.append(1);
   vpf_PoseFeature feature;
   feature.refGraph.addNode(0, {1, 3, 0});
@@ -30,10 +30,10 @@ vpf_PoseFeature sideFeature() {
   return feature;
 }
 
-vpf_PyramidSatDetector sideDetector() {
+vpf_PyramidSatDetector sideDetector(float rollA = 0) {
   vpf_SatDetector detector;
   detector.scaleStep = 2;
-  detector.feature.set(sideFeature());
+  detector.feature.set(sideFeature(rollA));
   return vpf_PyramidSatDetector(detector);
 }
 
@@ -66,6 +66,16 @@ TEST(PyramidSatDetectorTest, LooksWithOneChannelAtATime) {
             "(16 32 2) pan -30 roll 90 graph 1  ");
   EXPECT_THAT(errorOf([&] { foundIn(detector, 2, twoTestFaces()); }),
               HasSubstr("only support vpf_PoseFeature"));
+}
+
+// Measured in pictures, the poses of upright heads are not exactly upright.
+TEST(PyramidSatDetectorTest, MirrorsFeaturesForNearlyUprightHeads) {
+  for (const float roll : {-0.5f, 0.5f}) {
+    EXPECT_EQ(foundIn(sideDetector(roll), 1, twoTestFaces()),
+              "(8 8 1) pan -30 roll 0 graph 0  "
+              "(32 16 2) pan -30 roll 0 graph 0  ")
+        << roll;
+  }
 }
 
 TEST(PyramidSatDetectorTest, TakesARangeForAllChannels) {
