@@ -22,6 +22,8 @@ template <typename Feature>
 struct vbs_TmplScanPlan {
   // Each gate opens the channels for similar poses.
   void openSimilar();
+  // Whether some windows lie across those of this size.
+  bool hasAcross(int32 widthA, int32 heightA) const;
 
   // The features that see faces. Those that see one by one take time, so others
   // may look first, at the middle of a few windows: each opens some channels
@@ -106,6 +108,17 @@ void vbs_TmplScanPlan<Feature>::openSimilar() {
   }
 }
 
+template <typename Feature>
+bool vbs_TmplScanPlan<Feature>::hasAcross(int32 widthA, int32 heightA) const {
+  const auto liesAcross = [&](const ert_TmplPtr<Feature>& featureA) {
+    return vbs_liesAcross(*featureA, widthA, heightA);
+  };
+  for (size_t gate = 0; gate < gates.size(); ++gate) {
+    if (!opened[gate].empty() && liesAcross(gates[gate])) return true;
+  }
+  return std::any_of(channels.begin(), channels.end(), liesAcross);
+}
+
 // What passes a gate is looked at in all places up to the next ones.
 template <typename Feature>
 template <typename View>
@@ -117,13 +130,10 @@ void vbs_TmplScan<Feature>::search(View& viewA) {
   const int32 around = step / 2;
   // Windows that lie across may be higher.
   const Patch size = viewA.patch(0, 0);
-  const bool hasAcross = std::any_of(
-      planE.channels.begin(), planE.channels.end(), [&](const auto& channelA) {
-        return vbs_liesAcross(*channelA, size.width, size.height);
-      });
-  const int32 rows =
-      around +
-      (hasAcross ? std::max((size.width - size.height + 1) / 2, 0) : 0);
+  const int32 above = planE.hasAcross(size.width, size.height)
+                          ? std::max((size.width - size.height + 1) / 2, 0)
+                          : 0;
+  const int32 rows = around + above;
   for (int32 y = around; y <= viewA.maxY() - around; y += step) {
     viewA.provideRows(std::max(y - rows, 0), y + rows);
     const auto excluded = excludedPlaces(viewA, viewA.patch(0, y));
@@ -196,6 +206,7 @@ bool vbs_TmplScan<Feature>::openChannels(const Patch& patchA) {
   std::fill(openE.begin(), openE.end(), false);
   bool opened = false;
   for (size_t gate = 0; gate < planE.gates.size(); ++gate) {
+    if (planE.opened[gate].empty()) continue;
     const Feature& feature = *planE.gates[gate];
     const int32 status = judge(feature, patchA, [&](const Patch& windowA) {
       return feature.test(windowA, invDev);

@@ -399,6 +399,34 @@ TEST(AdvancedDetectorTest, FindsTurnedMarksInWindowsThatAreNoSquares) {
   EXPECT_EQ(finds(22, 16, -90), "(21 21 1) roll -90 0.0032  ");
 }
 
+// Features that look first may lie across, too. Those that open nothing do not
+// look.
+TEST(AdvancedDetectorTest, NeedsHigherSectionsForWindowsThatLieAcross) {
+  std::string text = written(markWithRollDev(50));
+  text.replace(text.find("16"), 2, "22");
+  auto feature = readFrom<vlf_CompactQuadFeature>(text);
+  auto detector = withSettings<vlf_AdvancedDetector>();
+  detector.patchSize = {22, 16};
+  detector.preChannels.featureList.append(feature);
+  vlf_Specs specs = feature.specs();
+  specs.rollDev = 10;
+  feature.specs(specs);
+  detector.mainChannels.featureList.append(feature);
+  detector.setRange(10, 11);
+  detector.setSensitivity(0);
+  detector.setRollRange(-50, 100);
+  detector.sectionHeight = 16;
+  EXPECT_EQ(found(detector, markAt(24, 24)), kFound);
+  specs.roll = 45;
+  feature.specs(specs);
+  detector.mainChannels.featureList.append(feature);
+  detector.setRollRange(40, 20);
+  EXPECT_THAT(errorOf([&] { found(detector, markAt(24, 24)); }),
+              EndsWith("sectionHeightE (16) too low"));
+  detector.sectionHeight = 22;
+  EXPECT_EQ(found(detector, markAt(24, 24)), "(24 24 1) roll 45 0.0032  ");
+}
+
 // Rolls go from -180 to 180 degrees, also once they are refined.
 TEST(AdvancedDetectorTest, RefinesTheRollOfHeadsUpsideDown) {
   vlf_CompactQuadFeature feature = markWithRollDev();
