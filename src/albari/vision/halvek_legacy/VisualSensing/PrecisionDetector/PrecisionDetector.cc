@@ -161,7 +161,7 @@ int32 vcf_PrecisionDetector::process(const eim_Image& imageA,
   if (region.isEmpty()) region = image->rect();
 
   vbs_TmplScan<vcf_Feature> scan(plan);
-  search(*image, region, scan);
+  search(*image, region, plan.hasAcross(width(), height()), scan);
   infoArrA = vbs_HitMerger(*this, width(), height())
                  .merge<vcf_AngleMap>(scan.hits, vbs_hitLimit(sensitivity()));
   if (maxObjects >= 0) {
@@ -176,7 +176,7 @@ int32 vcf_PrecisionDetector::process(const eim_Image& imageA,
 }
 
 void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
-                                   const ets_IntRect& regionA,
+                                   const ets_IntRect& regionA, bool hasAcrossA,
                                    vbs_TmplScan<vcf_Feature>& scanA) const {
   const auto limit = [](int32 sizeA, int32 windowA, int32 borderA) {
     const int32 needed = std::max(windowA - 2 * borderA + 1, windowA / 2);
@@ -196,6 +196,9 @@ void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
   const float tileSize = static_cast<float>(std::min(splitSize, kMaxTileSize));
   Pyramid pyramid(imageA, regionA, memoryE.halved);
   Tile tile(patchSize, memoryE.tile, memoryE.sums);
+  // Of tiles, by one window.
+  ets_Int2DVec overlap(width(), height());
+  if (hasAcrossA) overlap.x = overlap.y = std::max(width(), height());
   for (float scale = scaleOf(std::min(minDistance, maxDistance), refDistance);
        scale < maxScale; scale *= scaleStep) {
     const vcf_Source& source = pyramid.source(scale, downscaleExp);
@@ -204,8 +207,8 @@ void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
     const ets_IntRect area(regionA.vecMin.x - besides, regionA.vecMin.y - above,
                            regionA.vecMax.x + besides,
                            regionA.vecMax.y + above);
-    const ets_Int2DVec margin(roundUp(width() * scale * 0.5f),
-                              roundUp(height() * scale * 0.5f));
+    const ets_Int2DVec margin(roundUp(overlap.x * scale * 0.5f),
+                              roundUp(overlap.y * scale * 0.5f));
     const int32 columns = roundUp(area.width() / (scale * tileSize));
     const int32 rows = roundUp(area.height() / (scale * tileSize));
     for (int32 row = 0; row < rows; ++row) {

@@ -86,8 +86,17 @@ TEST(PrecisionDetectorTest, FindsTurnedFacesInWindowsThatAreNoSquares) {
   detector.mainChannels.featureList.clear();
   detector.mainChannels.featureList.append(readFrom<vcf_QuadFeature>(text));
   detector.setRollRange(-180, 360);
-  EXPECT_EQ(foundBy(detector, colorImage(turnedRight(twoTestFaces()))),
+  const eim_SegmLCByteImage image = colorImage(turnedRight(twoTestFaces()));
+  EXPECT_EQ(foundBy(detector, image),
             "(31 7 1) roll 90 0.925432  (14 30 2) roll 90 0.925432  ");
+  // Also where two tiles meet.
+  detector.setRange(6, 7);
+  for (int32 left = 20; left < 28; ++left) {
+    detector.splitSize = (image.width() - left + 1) / 2;
+    EXPECT_THAT(foundBy(detector, image, {left, 0, image.width(), 64}),
+                HasSubstr("(31 7 1) roll 90"))
+        << left;
+  }
 }
 
 // The features that look first skip what is excluded.
