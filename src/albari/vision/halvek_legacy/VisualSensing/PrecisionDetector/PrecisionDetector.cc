@@ -182,10 +182,11 @@ void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
     const int32 needed = std::max(windowA - 2 * borderA + 1, windowA / 2);
     return static_cast<float>(sizeA) / static_cast<float>(std::max(needed, 1));
   };
+  // The least and the largest size may be the same.
   const float maxScale =
       std::min({limit(regionA.width(), width(), borderWidth),
                 limit(regionA.height(), height(), borderHeight),
-                scaleOf(maxDistance, refDistance)});
+                std::nextafter(maxDistance / refDistance, HUGE_VALF)});
   const int32 maxHits =
       maxObjects < 0 ? -1 : ebs_roundToInt32(maxObjects * detectionsPerObject);
   const auto isDone = [&] {

@@ -137,8 +137,10 @@ TEST(PrecisionDetectorTest, TakesSensitivityAndLimits) {
   detector.setMaxObjects(0);
   EXPECT_THAT(foundBy(detector, image), EndsWith(kNone));
   detector.setMaxObjects(-1);
-  detector.setRange(12, 100);
-  EXPECT_EQ(foundBy(detector, image), kLarge);
+  for (const float largest : {100.f, 12.f}) {
+    detector.setRange(12, largest);
+    EXPECT_EQ(foundBy(detector, image), kLarge) << largest;
+  }
 }
 
 TEST(PrecisionDetectorTest, WorksInAModule) {
