@@ -5,6 +5,7 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectCollection.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
+#include "albari/vision/halvek_legacy/Kernel/common/src/Image/Limits.h"
 #include "albari/vision/halvek_legacy/VisualSensing/BitDetector/Cascade.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"
 
@@ -276,7 +277,7 @@ std::vector<vbf_ScanDetector::Step> vbf_ScanDetector::steps() const {
   return steps;
 }
 
-void vbf_ScanDetector::prepareScanner() const {
+void vbf_ScanDetector::prepareScanner(const std::vector<Step>& stepsA) const {
   constexpr int32 kMaxStride = 1024;
   if (preScanStride > kMaxStride) {
     throw ert_Error("%s:\npre scan stride is above 1024", kInit);
@@ -290,16 +291,14 @@ void vbf_ScanDetector::prepareScanner() const {
   scannerE.borderHeight = borderHeight;
   scannerE.preFilter = preFilter;
   scannerE.family = family;
-}
-
-// Up to two pixels less are left of a picture than a division tells.
-bool vbf_ScanDetector::hasBits(const eim_ByteImage& imageA,
-                               const std::vector<Step>& stepsA) const {
-  const auto side =
-      static_cast<float>(std::min(imageA.width(), imageA.height()));
-  return std::all_of(stepsA.begin(), stepsA.end(), [&](const Step& stepA) {
-    return side / scannerE.minScale >= 2.0f * stepA.bitParam.outerRadius + 3;
-  });
+  // Pictures need room for the boxes of all steps. Up to two pixels less are
+  // left of them than a division tells.
+  scannerE.minWidth = 0;
+  for (const Step& step : stepsA) {
+    const int32 radius = std::min(step.bitParam.outerRadius, eim_MAX_SIDE);
+    scannerE.minWidth = std::max(scannerE.minWidth, 2 * radius + 3);
+  }
+  scannerE.minHeight = scannerE.minWidth;
 }
 
 int32 vbf_ScanDetector::process(const eim_ByteImage& imageA,
@@ -318,9 +317,13 @@ int32 vbf_ScanDetector::scan(const eim_ByteImage& imageA, const Look* lookA,
                              ets_Float3DVecArr& ulsArrA,
                              ebs_FloatArr& actArrA) const {
   const std::vector<Step> steps = this->steps();
-  prepareScanner();
+  prepareScanner(steps);
   Search search(*this, steps, lookA, ulsArrA, actArrA);
-  if (!hasBits(imageA, steps)) return search.finish();
+  const auto side =
+      static_cast<float>(std::min(imageA.width(), imageA.height()));
+  if (!(side / scannerE.minScale >= static_cast<float>(scannerE.minWidth))) {
+    return search.finish();
+  }
   scannerE.assign(imageA, steps[0].bitParam);
   while (scannerE.positions() > 0) {
     search.scan();
@@ -337,7 +340,7 @@ int32 vbf_ScanDetector::process(const eim_ByteImage& imageA,
   const ets_Float3DVecArr windows = inUlsArrA;  // May be the output, too.
   Search search(*this, steps, nullptr, outUlsArrA, outActArrA);
   if (windows.size() == 0) return 0;
-  prepareScanner();
+  prepareScanner(steps);
   scannerE.minScale = windows[0].z;
   scannerE.assign(imageA, steps[0].bitParam);
   for (int32 i = 0; i < windows.size();) {

@@ -99,11 +99,7 @@ class vbf_ScanDetector : public ebs_TmplRecord<vbf_ScanDetector, vbf_Detector> {
   const vbf_Feature* firstFeature() const;
   // Raises unless all can look at the detector's windows.
   std::vector<Step> steps() const;
-  void prepareScanner() const;
-  // Whether a picture has room for the boxes of all steps at the smallest
-  // scale.
-  bool hasBits(const eim_ByteImage& imageA,
-               const std::vector<Step>& stepsA) const;
+  void prepareScanner(const std::vector<Step>& stepsA) const;
   int32 scan(const eim_ByteImage& imageA, const Look* lookA,
              ets_Float3DVecArr& ulsArrA, ebs_FloatArr& actArrA) const;
 

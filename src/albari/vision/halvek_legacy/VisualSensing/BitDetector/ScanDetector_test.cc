@@ -15,6 +15,7 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 using testing::EndsWith;
+using testing::StartsWith;
 
 std::string listed(const ets_Float3DVecArr& ulsArrA,
                    const ebs_FloatArr& actArrA) {
@@ -97,6 +98,15 @@ TEST(ScanDetectorTest, FindsNothingInPicturesSmallerThanFaces) {
   }
 }
 
+// Once the picture has shrunk, there is no room for their boxes.
+TEST(ScanDetectorTest, TakesBitsThatLookFurtherThanTheWindow) {
+  vbf_BitParam param;
+  param.outerRadius = 6;
+  vbf_ScanDetector detector = faceDetector();
+  detector.bitParam.set(param);
+  EXPECT_THAT(windowsOf(detector), StartsWith("(8 8 1) 1  "));
+}
+
 // All features have to agree.
 TEST(ScanDetectorTest, ConfirmsWithFurtherFeatures) {
   vbf_ScanDetector detector = faceDetector();
@@ -139,8 +149,7 @@ TEST(ScanDetectorTest, LooksCoarselyFirst) {
   // The first stage passes nearly all windows, the second one the faces only.
   detector.feature.set(stages<vbf_Cascade>({40, 8}));
   detector.preScanLevel = 1;
-  EXPECT_THAT(windowsOf(detector),
-              testing::StartsWith("(8 8 1) 0.5  (32 16 2) 0.5  "));
+  EXPECT_THAT(windowsOf(detector), StartsWith("(8 8 1) 0.5  (32 16 2) 0.5  "));
 }
 
 TEST(ScanDetectorTest, VerifiesWindows) {
