@@ -24,6 +24,11 @@ struct vbs_TmplScanPlan {
   void openSimilar();
   // Whether some windows lie across those of this size.
   bool hasAcross(int32 widthA, int32 heightA) const;
+  // From one place to the next where those look that look first. Below 1, they
+  // look at all.
+  int32 step() const {
+    return (gates.empty() ? channels : gates)[0]->transRange();
+  }
 
   // The features that see faces. Those that see one by one take time, so others
   // may look first, at the middle of a few windows: each opens some channels
@@ -125,8 +130,7 @@ template <typename View>
 void vbs_TmplScan<Feature>::search(View& viewA) {
   if (viewA.maxX() <= 0 || viewA.maxY() <= 0) return;
   const bool hasGates = !planE.gates.empty();
-  const Feature& first = *(hasGates ? planE.gates : planE.channels)[0];
-  const int32 step = std::max(first.transRange(), 1);
+  const int32 step = std::max(planE.step(), 1);
   const int32 around = step / 2;
   // Windows that lie across may be higher.
   const Patch size = viewA.patch(0, 0);

@@ -18,6 +18,7 @@ namespace {
 using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::StartsWith;
 
 constexpr char kBoth[] = "(8 8 1) roll 0 0.925432  (32 16 2) roll 0 0.925432  ";
 constexpr char kSmall[] = "(8 8 1) roll 0 0.925432  ";
@@ -117,6 +118,27 @@ TEST(PrecisionDetectorTest, LetsOtherFeaturesLookFirst) {
   detector.clearRegions();
   detector.minVariance = 1e5f;
   EXPECT_THAT(foundBy(detector, image), EndsWith(kNone));
+}
+
+// Those that look first leave out the last places of each tile.
+TEST(PrecisionDetectorTest, FindsFacesWhereTilesMeet) {
+  std::string text = written(faceFeature());
+  text.replace(text.find("( 0 )"), 5, "( -999999 )");  // Opens all.
+  auto gate = readFrom<vcf_QuadFeature>(text);
+  vcf_Specs specs = gate.specs();
+  specs.transDev = 3;
+  gate.specs(specs);
+  vcf_PrecisionDetector detector = faceDetector();
+  detector.preChannels.featureList.append(gate);
+  detector.splitSize = 32;
+  detector.setRange(6, 7);
+  for (int32 x = 20; x < 36; ++x) {
+    eim_ByteImage image(64, 24);
+    image.fill(140);
+    drawTestFace(image, x, 8, 2);
+    EXPECT_THAT(foundBy(detector, colorImage(image)),
+                StartsWith(ebs_format("(%i 8 1) roll 0 0.9", x).c_str()));
+  }
 }
 
 TEST(PrecisionDetectorTest, TakesSensitivityAndLimits) {
