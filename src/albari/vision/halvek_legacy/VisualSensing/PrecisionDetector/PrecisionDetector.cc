@@ -137,7 +137,7 @@ vbs_TmplScanPlan<vcf_Feature> vcf_PrecisionDetector::plan() const {
     throw ert_Error(
         "void vcf_Image3C::create( .... ):\nunhandled color format");
   }
-  if (plan.step() < 1) {
+  if ((plan.gates.empty() ? plan.channels : plan.gates)[0]->transRange() < 1) {
     throw ert_Error("%s:\ntrans dev must be at least 0.5", kProcess);
   }
   vbs_clipStages(plan.channels, sensitivity());
@@ -161,7 +161,7 @@ int32 vcf_PrecisionDetector::process(const eim_Image& imageA,
   if (region.isEmpty()) region = image->rect();
 
   vbs_TmplScan<vcf_Feature> scan(plan);
-  search(*image, region, plan, scan);
+  search(*image, region, plan.hasAcross(width(), height()), scan);
   infoArrA = vbs_HitMerger(*this, width(), height())
                  .merge<vcf_AngleMap>(scan.hits, vbs_hitLimit(sensitivity()));
   if (maxObjects >= 0) {
@@ -176,8 +176,7 @@ int32 vcf_PrecisionDetector::process(const eim_Image& imageA,
 }
 
 void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
-                                   const ets_IntRect& regionA,
-                                   const vbs_TmplScanPlan<vcf_Feature>& planA,
+                                   const ets_IntRect& regionA, bool hasAcrossA,
                                    vbs_TmplScan<vcf_Feature>& scanA) const {
   const auto limit = [](int32 sizeA, int32 windowA, int32 borderA) {
     const int32 needed = std::max(windowA - 2 * borderA + 1, windowA / 2);
@@ -198,13 +197,9 @@ void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
   const float tileSize = static_cast<float>(std::min(splitSize, kMaxTileSize));
   Pyramid pyramid(imageA, regionA, memoryE.halved);
   Tile tile(patchSize, memoryE.tile, memoryE.sums);
-  // Tiles overlap by one window, and by the places that may be left at their
-  // ends.
-  const int32 longer = std::max(width(), height());
+  // Of tiles, by one window.
   ets_Int2DVec overlap(width(), height());
-  if (planA.hasAcross(width(), height())) overlap = {longer, longer};
-  const int32 left = std::min(planA.step() - 1, longer);
-  overlap += ets_Int2DVec(left, left);
+  if (hasAcrossA) overlap.x = overlap.y = std::max(width(), height());
   for (float scale = scaleOf(std::min(minDistance, maxDistance), refDistance);
        scale < maxScale; scale *= scaleStep) {
     const vcf_Source& source = pyramid.source(scale, downscaleExp);
