@@ -1,6 +1,7 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/correction_step.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <utility>
 #include <vector>
@@ -12,7 +13,6 @@
 #include "wireless/android/camera/orthane/lib_orthane/geometric_calibration.pb.h"
 #include "wireless/android/camera/orthane/live_orthane/live_orthane.pb.h"
 #include "wireless/android/camera/orthane/live_orthane/use_case_profiles.h"
-#include "wireless/android/camera/quillrun/lib_quillnode/frame_ids.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/grid_transform.h"
 #include "wireless/android/camera/quillrun/lib_quillnode/node_utility.h"
 #include "wireless/android/camera/quillrun/lib_warping_node/external_faces.h"
@@ -35,8 +35,9 @@ using orthane::OrthanePreviewManager;
 constexpr int kCoefficientOrder[] = {0, 1, 6, 7, 2, 3, 4, 5, 8, 9, 10, 11};
 
 // Detectors miss a face now and then, which must not shake the picture. So long
-// all faces stay where they were.
-constexpr int64_t kMaxFramesWithMissedFaces = 10;
+// all faces stay where they were. Frames that are further apart need not
+// resemble each other.
+constexpr uint64_t kMaxPauseNs = 1000000000 / 3;
 
 // False if the box is empty.
 bool SetBox(const uint32_t (&rectangle)[4], orthane::AABB* box) {
@@ -105,11 +106,27 @@ void ZoomIn(const Vector2_32f& factors, FaceInfo* faces) {
   }
 }
 
+// When the frame was taken; if the host does not tell, that was now.
+int64_t TimeOf(const WarpingMetadata& metadata, int64_t frame_id) {
+  const long long* const start = metadata.soe_aligned_timestamp.Read(frame_id);
+  if (start != nullptr) return *start;
+  const auto now = std::chrono::steady_clock::now().time_since_epoch();
+  return std::chrono::nanoseconds(now).count();
+}
+
+// From one to the other, in whichever order.
+uint64_t TimeBetween(int64_t a_ns, int64_t b_ns) {
+  const auto [first, last] = std::minmax(a_ns, b_ns);
+  return static_cast<uint64_t>(last) - static_cast<uint64_t>(first);
+}
+
 // Where a face comes or goes, the picture glides to its new shape, as a jump
-// would show: no vertex moves by more than a small part of a cell at once, and
-// all take the same share of their way. An empty `shape` takes the new one.
-void MoveTowards(const Plane<float, 2>& goal, Plane<float, 2>* shape) {
-  constexpr float kMaxStep = 0.08f;  // Some 10 pixels of 4000.
+// would show: no vertex moves faster than this, and all take the same share of
+// their way. An empty `shape` takes the new one.
+void MoveTowards(const Plane<float, 2>& goal, uint64_t passed_ns,
+                 Plane<float, 2>* shape) {
+  constexpr float kCellsPerNs = 2.4e-9f;  // Some 300 pixels of 4000 a second.
+  const float max_step = kCellsPerNs * passed_ns;
   float longest_way = 0;
   for (int row = 0; row < shape->Height(); ++row) {
     for (int column = 0; column < shape->Width(); ++column) {
@@ -117,8 +134,8 @@ void MoveTowards(const Plane<float, 2>& goal, Plane<float, 2>* shape) {
       longest_way = std::max(longest_way, std::hypot(way.x(), way.y()));
     }
   }
-  if (longest_way > kMaxStep) {
-    const float rest = 1 - kMaxStep / longest_way;
+  if (longest_way > max_step) {
+    const float rest = 1 - max_step / longest_way;
     *shape = goal - Vector2_32f{rest, rest} * (goal - *shape);
   } else {
     *shape = goal;
@@ -160,7 +177,7 @@ bool IsPlausible(float coordinate) {
 void CorrectionStep::BeginAnew() {
   faces_.Clear();
   faces_frame_size_ = {};
-  shape_ = {};
+  is_new_ = true;
 }
 
 std::vector<float> CorrectionStep::Run(int64_t frame_id, float crop_scale) {
@@ -219,13 +236,6 @@ bool CorrectionStep::HasPreviewManager(int64_t frame_id) {
 LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
                                         const Vector2_32i& frame_size,
                                         const LookupMesh& straightening) {
-  // Only frames of one video resemble each other.
-  const int64_t last_frame_id = std::exchange(last_frame_id_, frame_id);
-  if (properties_.forphoto == 1 ||
-      !FrameIds::AreOfOneVideo(last_frame_id, frame_id)) {
-    BeginAnew();
-  }
-
   orthane::Rect crop;
   crop.mutable_origin()->set_x(0);
   crop.mutable_origin()->set_y(0);
@@ -245,16 +255,20 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
 
   const util::StatusOr<FaceInfo> news =
       GetExternalFaces(metadata_, frame_id, /*crop=*/{});
+  const int64_t time_ns = TimeOf(metadata_, frame_id);
+  const uint64_t passed_ns =
+      TimeBetween(std::exchange(last_time_ns_, time_ns), time_ns);
+  if (properties_.forphoto == 1 || passed_ns > kMaxPauseNs) is_new_ = true;
   const Vector2_32i last_size = std::exchange(faces_frame_size_, frame_size);
   const std::vector<FaceInfo::Vector4_32f> last_boxes = faces_.face_boxes;
   const bool has_zoomed = last_size != frame_size;
   if (has_zoomed) {
     ZoomIn(last_size.Cast<float>() / frame_size.Cast<float>(), &faces_);
   }
-  if (news.ok() && (news->NumFaces() >= faces_.NumFaces() ||
-                    frame_id - faces_frame_id_ > kMaxFramesWithMissedFaces)) {
+  if (news.ok() && (is_new_ || news->NumFaces() >= faces_.NumFaces() ||
+                    TimeBetween(faces_time_ns_, time_ns) > kMaxPauseNs)) {
     faces_ = *news;
-    faces_frame_id_ = frame_id;
+    faces_time_ns_ = time_ns;
   }
   // Hosts repeat their faces until they have looked for them again.
   if (has_new_shape || has_zoomed || faces_.face_boxes != last_boxes) {
@@ -266,7 +280,9 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   const LookupMesh& face_mesh = live_processor_->OutputMesh();
   Plane<float, 2> goal;
   goal = face_mesh.InverseCellSize() * face_mesh.GridData();
-  MoveTowards(goal, &shape_);
+  if (is_new_ || has_zoomed) shape_ = {};
+  MoveTowards(goal, passed_ns, &shape_);
+  if (news.ok()) is_new_ = false;
   LookupMesh shape = straightening;
   shape.GridData() = straightening.CellSize() * shape_;
   // The lens bends what perspective stretches.

@@ -56,11 +56,14 @@ class CorrectionStep {
   std::unique_ptr<orthane::OrthanePreviewManager> preview_manager_;
   std::unique_ptr<orthane::LiveOrthaneProcessor> live_processor_;
   common::Vector2_32i live_frame_size_;  // That it was made for.
-  std::string lens_;  // How the host described that of the preview.
-  int64_t last_frame_id_ = 0;
+  std::string lens_;          // How the host described that of the preview.
+  int64_t last_time_ns_ = 0;  // Of the last frame.
+  // After a pause, until the host tells of faces: the picture need not resemble
+  // the last one.
+  bool is_new_ = true;
   // The last that the host told, where they are in the last frame.
   lib_face::FaceInfo faces_;
-  int64_t faces_frame_id_ = 0;  // Where the host saw them all.
+  int64_t faces_time_ns_ = 0;  // When the host saw them all.
   common::Vector2_32i faces_frame_size_;
   // What they did to it, in cells: frames may have other sizes.
   common::Plane<float, 2> shape_;

@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "absl/time/clock.h"
+#include "absl/time/time.h"
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -63,9 +65,8 @@ class CorrectionStepTest : public testing::Test {
     host_.Send<float>("face_3d_pose", frame_id, {0, 0, 0});
   }
 
-  // Where faces come or go, the mesh takes a while to its new shape.
-  void ProcessUntilStill(int64_t frame_id) {
-    for (int i = 0; i < 20; ++i) host_.Process(frame_id);
+  void SendTime(int64_t frame_id, int64_t time_ms) {
+    host_.Send<int64_t>("soe_aligned_timestamp", frame_id, {time_ms * 1000000});
   }
 
   void ExpectPoint(int64_t frame_id, int column, int row, float x, float y,
@@ -180,7 +181,7 @@ TEST_F(CorrectionStepTest, GivesFacesBackTheirShape) {
   host_.Send<int64_t>("sensor_fd_buffer_crop_info", 1, {0, 375, 4000, 2250});
   SendMetadata(1, 0);
   SendFace(1);
-  ProcessUntilStill(1);
+  host_.Process(1);
   ExpectPoint(1, 25, 11, 17340.8f, -1992.4f, kPixel);
   ExpectPoint(1, 16, 11, -519.0f, -1945.6f, kPixel);
   ExpectPoint(1, 25, 16, 17446.4f, 7855.0f, kPixel);
@@ -207,6 +208,7 @@ TEST_F(CorrectionStepTest, KeepsFacesThatTheHostMissesForAMoment) {
   SendLens(0, std::vector<float>(12));
   for (int64_t id = 0; id < 20; ++id) {
     SendMetadata(id, 0);
+    SendTime(id, 33 * id);
     SendFace(id);
     if (id > 0) host_.Send<int64_t>("face_ids", id, {});
     host_.Process(id);
@@ -219,14 +221,19 @@ TEST_F(CorrectionStepTest, GlidesWhereAFaceComesOrGoes) {
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   SendLens(0, std::vector<float>(12));
   std::vector<float> last;
+  int64_t time_ms = 0;
   for (int64_t id = 0; id < 60; ++id) {
+    // Some frames come late, and some twice.
+    constexpr int64_t kIntervalsMs[] = {33, 0, 100};
+    const int64_t interval_ms = kIntervalsMs[id % 3];
     SendMetadata(id, 0);
+    SendTime(id, time_ms += interval_ms);
     SendFace(id);
     if (id < 5 || id >= 25) host_.Send<int64_t>("face_ids", id, {});
     host_.Process(id);
     const auto mesh = host_.Get<float>("realtime_grid_transform", id);
     if (id > 0) {
-      ASSERT_THAT(mesh, Pointwise(FloatNear(12 * 16), last)) << id;
+      ASSERT_THAT(mesh, Pointwise(FloatNear(6 * interval_ms + 1), last)) << id;
     }
     last = mesh;
   }
@@ -236,23 +243,40 @@ TEST_F(CorrectionStepTest, GlidesWhereAFaceComesOrGoes) {
 
 TEST_F(CorrectionStepTest, BeginsAnewAfterAPauseAndWithEachPhoto) {
   const struct {
-    int64_t id;
-    bool has_face, is_photo;
-  } frames[] = {{0, true, false},
-                {10, false, false},
-                {20, true, false},
-                {21, false, true},
-                {22, true, true}};
+    int64_t time_ms;
+    std::vector<int64_t> face_ids;
+    bool is_photo, has_news;
+  } frames[] = {{0, {1}, false, true},    {1000, {}, false, true},
+                {2000, {1}, false, true}, {3000, {1}, false, false},
+                {3033, {}, false, true},  {3066, {1}, true, true},
+                {3100, {1}, true, false}, {3133, {}, true, true}};
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   SendLens(0, std::vector<float>(12));
-  for (const auto& [id, has_face, is_photo] : frames) {
+  int64_t id = 0;
+  for (const auto& [time_ms, face_ids, is_photo, has_news] : frames) {
     host_.SetProperty("persist.camera.warping.forphoto", uint32_t{is_photo});
     SendMetadata(id, 0);
-    SendFace(id);
-    if (!has_face) host_.Send<int64_t>("face_ids", id, {});
+    SendTime(id, time_ms);
+    if (has_news) {
+      SendFace(id);
+      host_.Send("face_ids", id, face_ids);
+    }
     host_.Process(id);
-    ExpectPoint(id, 25, 11, has_face ? 17340.8f : 18432, -2020, 64);
+    ExpectPoint(id++, 25, 11, face_ids.empty() ? 18432 : 17340.8f, -2020, 64);
   }
+}
+
+TEST_F(CorrectionStepTest, AsksTheClockWhereTheHostTellsNoTime) {
+  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
+  SendLens(0, std::vector<float>(12));
+  for (const int64_t id : {0, 1}) {
+    SendMetadata(id, 0);
+    SendFace(id);
+    if (id == 1) host_.Send<int64_t>("face_ids", id, {});
+    host_.Process(id);
+    absl::SleepFor(absl::Milliseconds(400));
+  }
+  ExpectPoint(1, 25, 11, 18432, -2048);
 }
 
 TEST_F(CorrectionStepTest, LeavesNothingWhereAFaceWas) {
@@ -260,13 +284,15 @@ TEST_F(CorrectionStepTest, LeavesNothingWhereAFaceWas) {
   SendLens(0, std::vector<float>(12));
   for (const int64_t id : {0, 1, 2}) {
     SendMetadata(id, 0);
+    SendTime(id, 33 * id);
     SendFace(id);
     // A turning phone carries faces further than their width.
     if (id == 1) host_.Send<float>("face_rects", id, {610, 1207, 990, 1693});
     host_.Process(id);
   }
-  EXPECT_EQ(host_.Get<float>("realtime_grid_transform", 2),
-            host_.Get<float>("realtime_grid_transform", 0));
+  EXPECT_THAT(
+      host_.Get<float>("realtime_grid_transform", 2),
+      Pointwise(FloatNear(1), host_.Get<float>("realtime_grid_transform", 0)));
 }
 
 TEST_F(CorrectionStepTest, MakesNewMeshesOnlyForFacesThatMove) {
@@ -279,6 +305,7 @@ TEST_F(CorrectionStepTest, MakesNewMeshesOnlyForFacesThatMove) {
   for (const auto& box : {here, here, there, there, here}) {
     const int64_t frame_id = meshes.size();
     SendMetadata(frame_id, 0);
+    SendTime(frame_id, 33 * frame_id);
     SendFace(frame_id, box);
     host_.Send<int64_t>("face_ids", frame_id, {frame_id});
     host_.Process(frame_id);
@@ -375,7 +402,7 @@ void FaceShapeTest::SetUp() {
       const std::array<float, 4> box = BoxAround(Outline());
       SendFace(id, {box.begin(), box.end()});
     }
-    ProcessUntilStill(id);
+    host_.Process(id);
   }
   const std::vector<float> transform =
       host_.Get<float>("realtime_grid_transform", 1);
@@ -440,7 +467,7 @@ TEST_F(CorrectionStepTest, KnowsWhereFacesAreAfterZoomWithoutNewsOfThem) {
       host_.Send<int64_t>("sensor_crop_info", id, {1000, 750, 2000, 1500});
     }
     if (id != 1) SendFace(id, {2510.5f, 1207.5f, 2790.8f, 1593.9f});
-    ProcessUntilStill(id);
+    host_.Process(id);
     meshes[id] = host_.Get<float>("realtime_grid_transform", id);
   }
   EXPECT_THAT(meshes[1], Pointwise(FloatNear(1), meshes[2]));
