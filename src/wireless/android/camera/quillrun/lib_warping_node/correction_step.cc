@@ -108,8 +108,8 @@ void ZoomIn(const Vector2_32f& factors, FaceInfo* faces) {
 
 // When the frame was taken; if the host does not tell, that was now.
 int64_t TimeOf(const WarpingMetadata& metadata, int64_t frame_id) {
-  const long long* const start = metadata.soe_aligned_timestamp.Read(frame_id);
-  if (start != nullptr) return *start;
+  const int64_t start_ns = ReadOrZero(metadata.soe_aligned_timestamp, frame_id);
+  if (start_ns != 0) return start_ns;
   const auto now = std::chrono::steady_clock::now().time_since_epoch();
   return std::chrono::nanoseconds(now).count();
 }

@@ -66,7 +66,8 @@ class CorrectionStepTest : public testing::Test {
   }
 
   void SendTime(int64_t frame_id, int64_t time_ms) {
-    host_.Send<int64_t>("soe_aligned_timestamp", frame_id, {time_ms * 1000000});
+    host_.Send<int64_t>("soe_aligned_timestamp", frame_id,
+                        {(5000 + time_ms) * 1000000});
   }
 
   void ExpectPoint(int64_t frame_id, int column, int row, float x, float y,
@@ -273,6 +274,7 @@ TEST_F(CorrectionStepTest, AsksTheClockWhereTheHostTellsNoTime) {
     SendMetadata(id, 0);
     SendFace(id);
     if (id == 1) host_.Send<int64_t>("face_ids", id, {});
+    host_.Send<int64_t>("soe_aligned_timestamp", id, {0});
     host_.Process(id);
     absl::SleepFor(absl::Milliseconds(400));
   }
