@@ -96,6 +96,14 @@ bool HaveSameShape(const Vector2_32i& a, const Vector2_32i& b) {
   return std::abs(ratio - 1) < kTolerance;
 }
 
+// Also while the user zooms smoothly, but not for a photo among smaller frames.
+bool HaveSimilarSize(const Vector2_32i& a, const Vector2_32i& b) {
+  constexpr float kTolerance = 0.05f;
+  const Vector2_32f ratio = a.Cast<float>() / b.Cast<float>();
+  return std::abs(ratio.x() - 1) < kTolerance &&
+         std::abs(ratio.y() - 1) < kTolerance;
+}
+
 // Where the middle of the frame grows by these factors.
 void ZoomIn(const Vector2_32f& factors, FaceInfo* faces) {
   constexpr FaceInfo::Vector4_32f kMiddle = {0.5f, 0.5f, 0.5f, 0.5f};
@@ -280,7 +288,7 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   const LookupMesh& face_mesh = live_processor_->OutputMesh();
   Plane<float, 2> goal;
   goal = face_mesh.InverseCellSize() * face_mesh.GridData();
-  if (is_new_ || has_zoomed) shape_ = {};
+  if (is_new_ || !HaveSimilarSize(last_size, frame_size)) shape_ = {};
   MoveTowards(goal, passed_ns, &shape_);
   if (news.ok()) is_new_ = false;
   LookupMesh shape = straightening;

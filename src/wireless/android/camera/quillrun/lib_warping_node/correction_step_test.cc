@@ -229,6 +229,9 @@ TEST_F(CorrectionStepTest, GlidesWhereAFaceComesOrGoes) {
     const int64_t interval_ms = kIntervalsMs[id % 3];
     SendMetadata(id, 0);
     SendTime(id, time_ms += interval_ms);
+    // Its user begins to zoom in.
+    const int64_t width = 4000 - 4 * std::max<int64_t>(id - 24, 0);
+    host_.Send<int64_t>("sensor_crop_info", id, {0, 0, width, width * 3 / 4});
     SendFace(id);
     if (id < 5 || id >= 25) host_.Send<int64_t>("face_ids", id, {});
     host_.Process(id);
