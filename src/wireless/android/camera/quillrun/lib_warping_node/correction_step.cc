@@ -114,18 +114,9 @@ void ZoomIn(const Vector2_32f& factors, FaceInfo* faces) {
   }
 }
 
-// When the frame was taken; if the host does not tell, that was now.
-int64_t TimeOf(const WarpingMetadata& metadata, int64_t frame_id) {
-  const int64_t start_ns = ReadOrZero(metadata.soe_aligned_timestamp, frame_id);
-  if (start_ns != 0) return start_ns;
-  const auto now = std::chrono::steady_clock::now().time_since_epoch();
-  return std::chrono::nanoseconds(now).count();
-}
-
-// From one to the other, in whichever order.
-uint64_t TimeBetween(int64_t a_ns, int64_t b_ns) {
-  const auto [first, last] = std::minmax(a_ns, b_ns);
-  return static_cast<uint64_t>(last) - static_cast<uint64_t>(first);
+uint64_t Distance(int64_t a, int64_t b) {
+  const auto [least, most] = std::minmax(a, b);
+  return static_cast<uint64_t>(most) - static_cast<uint64_t>(least);
 }
 
 // Where a face comes or goes, the picture glides to its new shape, as a jump
@@ -241,6 +232,20 @@ bool CorrectionStep::HasPreviewManager(int64_t frame_id) {
   return preview_manager_ != nullptr;
 }
 
+uint64_t CorrectionStep::TimeSinceLastFrame(int64_t frame_id) {
+  const int64_t time_ns = ReadOrZero(metadata_.soe_aligned_timestamp, frame_id);
+  const auto now = std::chrono::steady_clock::now();
+  const int64_t last_time_ns = std::exchange(last_time_ns_, time_ns);
+  const uint64_t num_frames =
+      Distance(std::exchange(last_frame_id_, frame_id), frame_id);
+  const std::chrono::nanoseconds wait = now - std::exchange(last_call_, now);
+  if (time_ns != 0 && last_time_ns != 0) return Distance(last_time_ns, time_ns);
+  // Recorded videos may come faster than they were taken.
+  constexpr uint64_t kSecondNs = 1000000000;
+  return std::max<uint64_t>(
+      wait.count(), kSecondNs * std::min<uint64_t>(num_frames, 30) / 30);
+}
+
 LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
                                         const Vector2_32i& frame_size,
                                         const LookupMesh& straightening) {
@@ -263,9 +268,7 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
 
   const util::StatusOr<FaceInfo> news =
       GetExternalFaces(metadata_, frame_id, /*crop=*/{});
-  const int64_t time_ns = TimeOf(metadata_, frame_id);
-  const uint64_t passed_ns =
-      TimeBetween(std::exchange(last_time_ns_, time_ns), time_ns);
+  const uint64_t passed_ns = TimeSinceLastFrame(frame_id);
   if (properties_.forphoto == 1 || passed_ns > kMaxPauseNs) is_new_ = true;
   const Vector2_32i last_size = std::exchange(faces_frame_size_, frame_size);
   const std::vector<FaceInfo::Vector4_32f> last_boxes = faces_.face_boxes;
@@ -273,10 +276,11 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   if (has_zoomed) {
     ZoomIn(last_size.Cast<float>() / frame_size.Cast<float>(), &faces_);
   }
+  missed_ns_ += std::min(passed_ns, kMaxPauseNs);
   if (news.ok() && (is_new_ || news->NumFaces() >= faces_.NumFaces() ||
-                    TimeBetween(faces_time_ns_, time_ns) > kMaxPauseNs)) {
+                    missed_ns_ > kMaxPauseNs)) {
     faces_ = *news;
-    faces_time_ns_ = time_ns;
+    missed_ns_ = 0;
   }
   // Hosts repeat their faces until they have looked for them again.
   if (has_new_shape || has_zoomed || faces_.face_boxes != last_boxes) {

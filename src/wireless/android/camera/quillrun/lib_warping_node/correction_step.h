@@ -1,6 +1,7 @@
 #ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_CORRECTION_STEP_H_
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_CORRECTION_STEP_H_
 
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -43,6 +44,9 @@ class CorrectionStep {
   // none.
   bool HasPreviewManager(int64_t frame_id);
 
+  // If the host does not tell when frames are taken, the clock and their
+  // numbers do.
+  uint64_t TimeSinceLastFrame(int64_t frame_id);
   // The mesh in which faces have their shape, given the one that only
   // straightens the frame.
   common::LookupMesh CorrectFaces(int64_t frame_id,
@@ -56,14 +60,17 @@ class CorrectionStep {
   std::unique_ptr<orthane::OrthanePreviewManager> preview_manager_;
   std::unique_ptr<orthane::LiveOrthaneProcessor> live_processor_;
   common::Vector2_32i live_frame_size_;  // That it was made for.
-  std::string lens_;          // How the host described that of the preview.
-  int64_t last_time_ns_ = 0;  // Of the last frame.
+  std::string lens_;  // How the host described that of the preview.
+  // Of the last frame. The host may not have told the first one.
+  int64_t last_time_ns_ = 0;
+  int64_t last_frame_id_ = 0;
+  std::chrono::steady_clock::time_point last_call_;
   // After a pause, until the host tells of faces: the picture need not resemble
   // the last one.
   bool is_new_ = true;
   // The last that the host told, where they are in the last frame.
   lib_face::FaceInfo faces_;
-  int64_t faces_time_ns_ = 0;  // When the host saw them all.
+  uint64_t missed_ns_ = 0;  // Since the host saw them all.
   common::Vector2_32i faces_frame_size_;
   // What they did to it, in cells: frames may have other sizes.
   common::Plane<float, 2> shape_;

@@ -270,18 +270,20 @@ TEST_F(CorrectionStepTest, BeginsAnewAfterAPauseAndWithEachPhoto) {
   }
 }
 
-TEST_F(CorrectionStepTest, AsksTheClockWhereTheHostTellsNoTime) {
+// Recorded videos come fast, and photos slowly.
+TEST_F(CorrectionStepTest, NeedsNoTimesOfFrames) {
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   SendLens(0, std::vector<float>(12));
-  for (const int64_t id : {0, 1}) {
+  for (int64_t id = 0; id < 12; ++id) {
+    if (id == 11) absl::SleepFor(absl::Milliseconds(400));
     SendMetadata(id, 0);
-    SendFace(id);
-    if (id == 1) host_.Send<int64_t>("face_ids", id, {});
     host_.Send<int64_t>("soe_aligned_timestamp", id, {0});
+    SendFace(id);
+    if (id == 0 || id == 11) host_.Send<int64_t>("face_ids", id, {});
     host_.Process(id);
-    absl::SleepFor(absl::Milliseconds(400));
   }
-  ExpectPoint(1, 25, 11, 18432, -2048);
+  ExpectPoint(10, 25, 11, 17340.8f, -1992.4f, 16);
+  ExpectPoint(11, 25, 11, 18432, -2048);
 }
 
 TEST_F(CorrectionStepTest, LeavesNothingWhereAFaceWas) {
