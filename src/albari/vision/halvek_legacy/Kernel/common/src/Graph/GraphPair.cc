@@ -26,22 +26,16 @@ ege_Cluster3D centered(const ets_Float3DVecArr& positionsA) {
   return cluster;
 }
 
-// Adds the third row that makes the columns orthogonal and of the same mean
-// length.
-void completeRow(float (&mA)[3][3]) {
-  const float q = mA[0][0] * mA[0][0] + mA[0][1] * mA[0][1] +
-                  mA[1][0] * mA[1][0] + mA[1][1] * mA[1][1];
-  const float r = mA[0][2] * mA[0][2] + mA[1][2] * mA[1][2];
-  const float u = mA[0][1] * mA[0][2] + mA[1][1] * mA[1][2];
-  const float v = mA[0][0] * mA[0][2] + mA[1][0] * mA[1][2];
-  const double h = q / 4.0 - r / 2.0;
-  const double uv = (double{u} * u + double{v} * v) / 2;
-  float w = static_cast<float>(std::sqrt(std::sqrt(h * h + uv) + h));
-  if (!(w > 0)) return;
-  if (mA[0][0] * mA[1][1] - mA[1][0] * mA[0][1] < 0) w = -w;
-  mA[2][0] = -v / w;
-  mA[2][1] = -u / w;
-  mA[2][2] = w;
+// Adds the third row: at right angles to the others, and as long.
+void completeRow(ets_Float3DMat& matA) {
+  const ets_Float3DVec a = matA.row(0);
+  const ets_Float3DVec b = matA.row(1);
+  const ets_Float3DVec third =
+      a.cross(b).normalized() *
+      static_cast<float>(std::sqrt((a.norm2() + b.norm2()) / 2));
+  matA.m[2][0] = third.x;
+  matA.m[2][1] = third.y;
+  matA.m[2][2] = third.z;
 }
 
 }  // namespace
@@ -144,7 +138,7 @@ void egp_transformMat(ets_Float3DMat& matA, const ets_Float3DVecArr& srcPosA,
   const ets_Float3DVec third = matA.row(2);
   const bool isFlat = std::abs(third.x) < 1e-20f &&
                       std::abs(third.y) < 1e-20f && std::abs(third.z) < 1e-20f;
-  if (completeA && isFlat) completeRow(matA.m);
+  if (completeA && isFlat) completeRow(matA);
 }
 
 FACE_NAMESPACE_END

@@ -85,6 +85,13 @@ TEST(GraphPairTest, FindsMatrices) {
   expectNear(mat, kDoubleTurn);
   egp_transformMat(mat, flat, src, true);
   expectNear(mat, ets_Float3DMat());
+  // In profile, nothing is seen of a head's width.
+  const ets_Float3DMat profile(0, 0, 2, 0, 2, 0, -2, 0, 0);
+  for (int32 i = 0; i < src.size(); ++i) {
+    flat[i] = ets_Float2DVec(profile.mapVec(src[i]));
+  }
+  egp_transformMat(mat, src, flat, true);
+  expectNear(mat, profile);
   // Both eyes and a corner of the mouth: no plane of the coordinates.
   ets_Float3DVecArr few, seen;
   for (const ets_Float3DVec& vec : {ets_Float3DVec(-31.2f, -20.1f, -12.3f),
