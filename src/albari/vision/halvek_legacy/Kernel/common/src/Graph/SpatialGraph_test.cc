@@ -151,15 +151,25 @@ TEST(WarpTest, RefusesReferencesThatTellNothing) {
               HasSubstr("refGraph is degenerate"));
   EXPECT_THAT(errorOf([&] { warped.warpSimilarXY(face, point, face); }),
               HasSubstr("different topologies"));
-  // Rounding takes the nodes of a slanted line a little off it.
-  egp_SpatialGraph line;
-  for (int32 i = 0; i < 3; ++i) {
-    line.addNode(i, {30.1f + 20.2f * i, 40.2f + 10.1f * i, 0});
+}
+
+// Landmarks are only found to about a pixel.
+TEST(WarpTest, KeepsMouthsInPlaceBelowCornersOfEyes) {
+  egp_SpatialGraph mouth;
+  mouth.addNode().position = {64, 95, 0};
+  for (const float unevenness : {0.0f, 1.0f}) {
+    egp_SpatialGraph eyes, warped;
+    eyes.addNode().position = {35, 45, 0};
+    eyes.addNode().position = {53, 45 + unevenness, 0};
+    eyes.addNode().position = {75, 45 + unevenness, 0};
+    eyes.addNode().position = {93, 45, 0};
+    for (int32 i = 0; i < eyes.nodeCount(); ++i) {
+      egp_SpatialGraph seen = eyes;
+      seen.position(i).y += 1;
+      warped.warpSimilarXY(mouth, eyes, seen);
+      EXPECT_LT((warped.position(0) - mouth.position(0)).norm(), 3);
+    }
   }
-  egp_SpatialGraph bent = line;
-  bent.position(1).y += 3;
-  EXPECT_THAT(errorOf([&] { warped.warpSimilarXY(face, line, bent); }),
-              HasSubstr("refGraph is degenerate"));
 }
 
 TEST(SpatialGraphTest, IsPainted) {

@@ -14,9 +14,12 @@ struct Pair {
   ets_Float2DVec to;
 };
 
-// The least squares map: for two pairs a turn with a scale, for more any linear
-// map.
+// The least squares map: any linear one, or for places on a line, which tell
+// nothing of what lies beside it, a turn with a scale.
 ets_Double2DMat fittedMat(const std::vector<Pair>& pairsA) {
+  // How little places spread across a line, in squares: landmarks are only
+  // found to about a pixel.
+  constexpr double kNarrow = 0.03;
   // Sums of products; the second letter of the last four is of the new place.
   double xx = 0, yy = 0, xy = 0, xX = 0, yX = 0, xY = 0, yY = 0;
   for (const Pair& pair : pairsA) {
@@ -30,16 +33,14 @@ ets_Double2DMat fittedMat(const std::vector<Pair>& pairsA) {
     xY += from.x * to.y;
     yY += from.y * to.y;
   }
-  const bool isTurn = pairsA.size() == 2;
   const double spread = xx + yy;
-  const double det = isTurn ? spread : xx * yy - xy * xy;
-  // Rounding takes places on a line a little off it.
-  if (!(det > (isTurn ? 1e-30 : 1e-6 * spread * spread))) {
+  if (!(spread > 1e-30)) {
     throw ert_Error("egp_SpatialGraph::warpSimilar(): refGraph is degenerate");
   }
-  if (isTurn) {
-    const double cos = (xX + yY) / det;
-    const double sin = (xY - yX) / det;
+  const double det = xx * yy - xy * xy;
+  if (det < kNarrow * spread * spread) {
+    const double cos = (xX + yY) / spread;
+    const double sin = (xY - yX) / spread;
     return {cos, -sin, sin, cos};
   }
   return {(yy * xX - xy * yX) / det, (xx * yX - xy * xX) / det,
