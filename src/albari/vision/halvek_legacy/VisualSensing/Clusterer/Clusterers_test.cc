@@ -108,8 +108,12 @@ TYPED_TEST(ClusterersTest, KeepRepelledCuesApart) {
 
 TYPED_TEST(ClusterersTest, GroupBothOfTwoSiblings) {
   const ebs_ObjectArr siblings = makeSiblings();
-  evc_CueInfoArr infos(siblings, intArr({-1, -1, -1, -1, -1, -1}));
-  for (int32 i = 0; i < infos.size(); ++i) infos[i].inRepelId = 1 + i / 2;
+  evc_CueInfoArr infos;
+  infos.size(siblings.size(), false);
+  infos.convertCuePtrFrom(siblings);
+  for (int32 i = 0; i < infos.size(); ++i) {
+    infos[i].inRepelId = siblingsPicture(i);
+  }
   EXPECT_EQ(this->clusterer.createClusters(kRelator, 0.5f, infos), 2);
   for (int32 i = 0; i < infos.size(); ++i) {
     EXPECT_EQ(infos[i].outClusterId, 1 + i % 2) << i;

@@ -44,7 +44,14 @@ float vcr_Clustering::weight(float simA) const {
 int32 vcr_Clustering::create() {
   Order order(static_cast<size_t>(baseE.size()));
   std::iota(order.begin(), order.end(), 0);
-  makeClusters(order);
+  findBestNeighbours(order);
+  order.erase(std::remove_if(
+                  order.begin(), order.end(),
+                  [&](int32 indexA) { return !(baseE[indexA].density > 0); }),
+              order.end());
+  sow(order);
+  grow(order);
+  while (baseE.hasRepelIds() && sowForRivals(order)) grow(order);
   joinBestNeighbours(order);
   return renumber();
 }
@@ -85,24 +92,7 @@ std::vector<int32> vcr_Clustering::centres() {
   return centres;
 }
 
-// Of records that have none. Leaves those in the order that are similar to
-// others of them.
-void vcr_Clustering::makeClusters(Order& orderA) {
-  findBestNeighbours(orderA);
-  orderA.erase(std::remove_if(
-                   orderA.begin(), orderA.end(),
-                   [&](int32 indexA) { return !(baseE[indexA].density > 0); }),
-               orderA.end());
-  sow(orderA);
-  grow(orderA);
-  if (!baseE.hasRepelIds()) return;
-  // Those whom only rivals keep out of a cluster need another one.
-  Order left;
-  std::copy_if(orderA.begin(), orderA.end(), std::back_inserter(left),
-               [&](int32 indexA) { return !baseE[indexA].isPlaced(); });
-  if (left.size() < orderA.size()) makeClusters(left);
-}
-
+// Among records that have no cluster.
 void vcr_Clustering::findBestNeighbours(const Order& orderA) {
   const auto link = [&](int32 indexA, int32 neighbourA, float simA) {
     vcr_CueInfo& record = baseE[indexA];
@@ -132,22 +122,21 @@ void vcr_Clustering::sow(Order& orderA) {
   const auto isSparser = [&](int32 aA, int32 bA) {
     return baseE[aA].density < baseE[bA].density;
   };
-  int32 cluster = baseE.maxId() + 1;
   for (auto next = orderA.begin(); next != orderA.end(); ++next) {
     const auto densest = std::max_element(next, orderA.end(), isSparser);
     if (!(baseE[*densest].density > kMinDensity)) return;
     std::swap(*densest, *next);
-    plant(*next, cluster++);
+    plant(*next);
   }
 }
 
 // The same with a list that gets shorter.
 void vcr_Clustering::sowFromList(Order& orderA) {
   Order left = orderA;
-  for (int32 cluster = baseE.maxId() + 1;; ++cluster) {
+  for (;;) {
     const int32 densest = findDensest(left);
     if (densest == -1) break;
-    plant(densest, cluster);
+    plant(densest);
   }
   auto next = orderA.begin();
   for (int32& index : orderA) {
@@ -176,12 +165,10 @@ int32 vcr_Clustering::findDensest(Order& leftA) const {
 }
 
 // What is next to a seed becomes none, and adds to no density any more.
-void vcr_Clustering::plant(int32 indexA, int32 clusterA) {
-  vcr_CueInfo& seed = baseE[indexA];
-  seed.id = clusterA;
-  seed.density = 0;
-  seed.confidence = 1;
-  seed.place();
+void vcr_Clustering::plant(int32 indexA) {
+  baseE[indexA].density = 0;
+  seedsE.push_back(indexA);
+  placeSeed(static_cast<int32>(seedsE.size()) - 1);
   const auto isFree = [&](int32 otherA) { return !baseE[otherA].isPlaced(); };
   forNeighbours(indexA, isFree, [&](int32 neighbourA, float simA) {
     offer(neighbourA, indexA, simA);
@@ -194,6 +181,32 @@ void vcr_Clustering::plant(int32 indexA, int32 clusterA) {
       baseE[otherA].density -= weight(otherSimA);
     });
   });
+}
+
+void vcr_Clustering::placeSeed(int32 clusterA) {
+  vcr_CueInfo& seed = baseE[seedsE[clusterA]];
+  seed.id = clusterA;
+  seed.confidence = 1;
+  seed.place();
+}
+
+// Those whom only rivals keep out of all clusters need others. These may suit
+// some better who have a cluster already, so that all have to grow anew.
+// Returns false if there are no new ones.
+bool vcr_Clustering::sowForRivals(Order& orderA) {
+  const auto isPlaced = [&](int32 indexA) { return baseE[indexA].isPlaced(); };
+  const size_t clusters = seedsE.size();
+  Order left;
+  std::remove_copy_if(orderA.begin(), orderA.end(), std::back_inserter(left),
+                      isPlaced);
+  findBestNeighbours(left);
+  sow(left);
+  if (seedsE.size() == clusters) return false;
+  for (const int32 index : orderA) leaveCluster(index);
+  for (size_t i = 0; i < seedsE.size(); ++i) placeSeed(static_cast<int32>(i));
+  for (const int32 seed : seedsE) offerToNeighbours(seed, [](int32, float) {});
+  std::stable_partition(orderA.begin(), orderA.end(), isPlaced);
+  return true;
 }
 
 // The first records of the order are placed already. Those that cannot be
@@ -282,19 +295,24 @@ void vcr_Clustering::joinBestPlaced(int32 indexA) {
   });
 }
 
+void vcr_Clustering::leaveCluster(int32 indexA) {
+  vcr_CueInfo& record = baseE[indexA];
+  record.id = -1;
+  record.poolToClusterSim = 0;
+  record.confidence = 0;
+}
+
 // Those who meant to join the same cluster look for another one.
 void vcr_Clustering::evictRivals(int32 placedA) {
   int32 first = 0, count = 0;
   if (!baseE.repelRange(placedA, first, count)) return;
   for (int32 i = first; i < first + count; ++i) {
-    vcr_CueInfo& rival = baseE[i];
+    const vcr_CueInfo& rival = baseE[i];
     if (rival.isPlaced() || rival.id != baseE[placedA].id ||
         !rival.repels(baseE[placedA])) {
       continue;
     }
-    rival.id = -1;
-    rival.poolToClusterSim = 0;
-    rival.confidence = 0;
+    leaveCluster(i);
     joinBestPlaced(i);
   }
 }

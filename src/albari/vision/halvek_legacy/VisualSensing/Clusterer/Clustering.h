@@ -46,12 +46,13 @@ class vcr_Clustering {
                      const Function& functionA) const;
   float weight(float simA) const;
 
-  void makeClusters(Order& orderA);
   void findBestNeighbours(const Order& orderA);
   void sow(Order& orderA);
   void sowFromList(Order& orderA);
   int32 findDensest(Order& leftA) const;
-  void plant(int32 indexA, int32 clusterA);
+  void plant(int32 indexA);
+  void placeSeed(int32 clusterA);
+  bool sowForRivals(Order& orderA);
   void grow(Order& orderA);
   void growInOrder(Order& orderA);
   void growFromList(const Order& orderA);
@@ -60,6 +61,7 @@ class vcr_Clustering {
   template <typename Function>
   void offerToNeighbours(int32 placedA, const Function& joinedA);
   void joinBestPlaced(int32 indexA);
+  void leaveCluster(int32 indexA);
   void evictRivals(int32 placedA);
   void joinBestNeighbours(const Order& orderA);
   int32 renumber();
@@ -67,6 +69,7 @@ class vcr_Clustering {
   const vcr_Neighbours& neighboursE;
   const float maxSimThrE;
   vcr_CueInfoBase& baseE;
+  Order seedsE;  // One for each new cluster.
 };
 
 FACE_NAMESPACE_END

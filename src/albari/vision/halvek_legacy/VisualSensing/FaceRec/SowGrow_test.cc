@@ -105,10 +105,11 @@ TEST(SowGrowStampTest, GroupsBothOfTwoSiblings) {
   StampRelator relator;
   vfr_SowGrowCues all = block(cues, relator);
   all.keepImageApart = true;
-  uint32 next = 2;
-  for (const evc_Cue* const cue : all.cues) relator.stamps[cue] = next++ / 2;
+  for (int32 i = 0; i < cues.size(); ++i) {
+    relator.stamps[all.cues[i]] = siblingsPicture(i);
+  }
   EXPECT_THAT(vfr_sowGrowCreate(thresholds(0.5f), all, -1),
-              ElementsAre(0, 1, 0, 1, 0, 1));
+              ElementsAre(0, 1, 0, 1, 0, 1, 0, 1));
 }
 
 TEST(SowGrowStepTest, WeighsCopiesLess) {

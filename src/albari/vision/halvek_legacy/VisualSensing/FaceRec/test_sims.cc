@@ -69,12 +69,19 @@ ebs_ObjectArr makePersons(int32 personsA) {
 
 ebs_ObjectArr makeSiblings() {
   std::vector<TestSim> sims;
-  for (int32 i = 0; i < 6; ++i) {
-    for (int32 j = i + 1; j < 6; ++j) {
-      if (i / 2 != j / 2) sims.push_back({i, j, i % 2 == j % 2 ? 0.9f : 0.6f});
+  for (int32 i = 0; i < 8; ++i) {
+    for (int32 j = i + 1; j < 8; ++j) {
+      if (siblingsPicture(i) != siblingsPicture(j)) {
+        const float same = i < 4 ? 0.9f : 0.95f;
+        sims.push_back({i, j, i % 2 == j % 2 ? same : 0.6f});
+      }
     }
   }
-  return makeCues(6, sims);
+  return makeCues(8, sims);
+}
+
+int32 siblingsPicture(int32 indexA) {
+  return indexA < 4 ? 1 + indexA / 2 : indexA;
 }
 
 ebs_IntArr intArr(std::initializer_list<int32> elementsA) {

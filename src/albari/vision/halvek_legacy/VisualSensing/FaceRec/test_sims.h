@@ -21,9 +21,11 @@ ebs_ObjectArr makeCues(int32 countA, const std::vector<TestSim>& simsA);
 // above 0.7 if it is the same person, and below if not.
 ebs_ObjectArr makePersons(int32 personsA);
 
-// Three pictures of two siblings, one behind the other. Their similarities
-// are 0.9 for one of them in two pictures, and 0.6 for both of them.
+// Two siblings in turn: twice side by side, then twice alone. Their
+// similarities are 0.9 for one of them in two pictures, or 0.95 if alone in
+// both, and 0.6 for both of them.
 ebs_ObjectArr makeSiblings();
+int32 siblingsPicture(int32 indexA);  // Counted from 1.
 
 ebs_IntArr intArr(std::initializer_list<int32> elementsA);
 
