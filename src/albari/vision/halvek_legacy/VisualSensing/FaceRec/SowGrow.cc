@@ -194,8 +194,12 @@ void vfr_sowGrowFuse(const vfr_SowGrowGraph& graphA, float fuseThrA,
     }
     for (int32 q = p + 1; q < order.size(); ++q) {
       const int32 other = order[q];
+      const auto fits = [&](int32 memberA) {
+        return mayJoin(graphA[memberA], order[p], idArrA);
+      };
       if (static_cast<float>(linksTo[other]) >
-          static_cast<float>(sizes[other]) * fuseThrA) {
+              static_cast<float>(sizes[other]) * fuseThrA &&
+          std::all_of(members[other].begin(), members[other].end(), fits)) {
         idArrA.replace(other, order[p]);
       }
     }

@@ -63,7 +63,7 @@ vfr_SowGrowGraph vfr_sowGrowNeighbours(const vfr_SowGrowThresholds& thresholdsA,
 void vfr_sowGrowSow(const vfr_SowGrowThresholds& thresholdsA,
                     const vfr_SowGrowGraph& graphA, ebs_IntArr& idArrA);
 void vfr_sowGrowGrow(const vfr_SowGrowGraph& graphA, ebs_IntArr& idArrA);
-// Leaves gaps between the clusters.
+// Leaves gaps between the clusters. Those with rivals stay apart.
 void vfr_sowGrowFuse(const vfr_SowGrowGraph& graphA, float fuseThrA,
                      ebs_IntArr& idArrA);
 // Closes gaps, and moves lone cues to where they fit best.

@@ -129,10 +129,17 @@ TEST(SowGrowStepTest, SowsNothingForWeakLinks) {
 TEST(SowGrowStepTest, FusesLinkedClusters) {
   // Two of the three cues of cluster 1 are linked with cluster 0, one of the
   // two of cluster 2 is.
-  const vfr_SowGrowGraph links = graph(9, {{0, 4, 1}, {1, 5, 1}, {2, 7, 1}});
-  ebs_IntArr ids = intArr({0, 0, 0, 0, 1, 1, 1, 2, 2});
+  vfr_SowGrowGraph links = graph(9, {{0, 4, 1}, {1, 5, 1}, {2, 7, 1}});
+  const ebs_IntArr before = intArr({0, 0, 0, 0, 1, 1, 1, 2, 2});
+  ebs_IntArr ids = before;
   vfr_sowGrowFuse(links, 0.6f, ids);
   EXPECT_THAT(ids, ElementsAre(0, 0, 0, 0, 0, 0, 0, 2, 2));
+
+  links[3].rivals = {6};
+  links[6].rivals = {3};
+  ids = before;
+  vfr_sowGrowFuse(links, 0.6f, ids);
+  EXPECT_EQ(ids, before);
 }
 
 TEST(SowGrowStepTest, DissolvesClustersOfOne) {
