@@ -163,21 +163,22 @@ TYPED_TEST(ClusterersTest, MergeClustersWithSimilarCentres) {
               HasSubstr("indexing failure"));
 }
 
-// The centres of all three clusters are similar. The last one is closer to the
-// second than to the first.
+// The centres of all three clusters are similar, but the last two were seen
+// side by side.
 TYPED_TEST(ClusterersTest, MergeNoClustersThatRepelEachOther) {
-  Cues cues({1, 1, 1, 2, 2, 2, 3, 3}, {{0, 1, .9f},
-                                       {1, 2, .9f},
-                                       {3, 4, .9f},
-                                       {4, 5, .9f},
-                                       {6, 7, .9f},
-                                       {1, 4, .7f},
-                                       {1, 6, .6f},
-                                       {4, 6, .8f}});
+  Cues cues({1, 1, 1, 2, 2, 2, 3, 3, 3}, {{0, 1, .9f},
+                                          {1, 2, .9f},
+                                          {3, 4, .9f},
+                                          {4, 5, .9f},
+                                          {6, 7, .9f},
+                                          {7, 8, .9f},
+                                          {1, 4, .7f},
+                                          {1, 7, .8f},
+                                          {4, 7, .6f}});
   EXPECT_EQ(this->clusterer.mergeClusters(kRelator, 0.5f, cues.infos), 2);
-  cues.infos[2].inRepelId = cues.infos[5].inRepelId = 12;
+  cues.infos[5].inRepelId = cues.infos[8].inRepelId = 12;
   EXPECT_EQ(this->clusterer.mergeClusters(kRelator, 0.5f, cues.infos), 1);
-  EXPECT_THAT(cues.clusters(), ElementsAre(1, 1, 1, 2, 2, 2, 2, 2));
+  EXPECT_THAT(cues.clusters(), ElementsAre(1, 1, 1, 2, 2, 2, 1, 1, 1));
 }
 
 TYPED_TEST(ClusterersTest, TakeABaseAgain) {

@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/CueInfoClusterer.h"
 
-#include <limits>
-
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -37,11 +35,25 @@ void writeBackOldIds(const vcr_CueInfoBase& baseA,
       baseA, [&](int32 idA) { return map[idA]; }, cueInfoArrA);
 }
 
-bool areRivals(const vcr_CueInfoBase& baseA, int32 cluster1A, int32 cluster2A) {
+struct Pair {
+  float sim;
+  int32 index1, index2;
+};
+
+// Of records in one cluster, the most similar ones first.
+std::vector<Pair> pairsInClusters(const vcr_CueInfoBase& baseA) {
+  std::vector<Pair> pairs;
   for (int32 i = 0; i < baseA.size(); ++i) {
-    if (baseA[i].id == cluster1A && baseA.isRepelled(cluster2A, i)) return true;
+    for (int32 j = 0; j < i; ++j) {
+      if (baseA[i].id == -1 || baseA[i].id != baseA[j].id) continue;
+      const float sim = baseA.sim(i, j);
+      pairs.push_back({sim > 0 ? sim : 0, i, j});  // No order has NaN.
+    }
   }
-  return false;
+  std::stable_sort(
+      pairs.begin(), pairs.end(),
+      [](const Pair& aA, const Pair& bA) { return aA.sim > bA.sim; });
+  return pairs;
 }
 
 float usableThr(float thrA, float defaultA) {
@@ -174,32 +186,29 @@ int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
   if (mergedClusters < 0) return -1;
   cacheBytesE.value = std::max<int64>(bytes, cacheBytesE.value);
 
-  // Each cluster joins the most similar of those before it, so that the lowest
-  // number stays.
-  for (vcr_CueInfo& record : cueInfoBaseA) record.place();
-  std::vector<int32> centreOf(centres.size());
-  for (int32 i = 0; i < centreBase.size(); ++i) {
-    centreOf[cueInfoBaseA[centres[i]].id] = i;
+  // The lowest number stays. The most similar clusters merge first, because
+  // what joins one brings its rivals along.
+  std::vector<std::vector<int32>> members(centres.size());
+  for (int32 i = 0; i < cueInfoBaseA.size(); ++i) {
+    cueInfoBaseA[i].place();
+    members[cueInfoBaseA[i].id].push_back(i);
   }
-  std::vector<std::vector<int32>> kept(static_cast<size_t>(mergedClusters));
-  for (int32 id = 0; id < centreBase.size(); ++id) {
-    const int32 merged = centreBase[centreOf[id]].id;
-    if (merged == -1) continue;
-    int32 target = -1;
-    float best = std::numeric_limits<float>::lowest();
-    for (const int32 other : kept[merged]) {
-      const float sim = centreBase.sim(centreOf[id], centreOf[other]);
-      if (!(sim > best) || areRivals(cueInfoBaseA, id, other)) continue;
-      target = other;
-      best = sim;
-    }
-    if (target == -1) {
-      kept[merged].push_back(id);
+  for (const Pair& pair : pairsInClusters(centreBase)) {
+    const int32 id1 = cueInfoBaseA[centres[pair.index1]].id;
+    const int32 id2 = cueInfoBaseA[centres[pair.index2]].id;
+    const int32 stays = std::min(id1, id2);
+    std::vector<int32>& joining = members[std::max(id1, id2)];
+    const auto isRival = [&](int32 indexA) {
+      return cueInfoBaseA.isRepelled(stays, indexA);
+    };
+    if (id1 == id2 || std::any_of(joining.begin(), joining.end(), isRival)) {
       continue;
     }
-    for (vcr_CueInfo& record : cueInfoBaseA) {
-      if (record.id == id) record.id = target;
+    for (const int32 index : joining) {
+      cueInfoBaseA[index].id = stays;
+      members[stays].push_back(index);
     }
+    joining.clear();
   }
   return 0;
 }
