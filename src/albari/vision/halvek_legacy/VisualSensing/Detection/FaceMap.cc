@@ -21,12 +21,14 @@ void addPose(const ets_Float3DMat& poseA, float sizeA, ege_Cluster3D& faceA,
   const ege_Cluster2D seen(turned);
   const ets_Float2DAlt toImage = seen.alt(ege_Cluster2D(landmarksA), ets_RIGID);
   const float reach = 0.16f * sizeA;
+  // Where one eye hides the other, they do not tell how large the face is.
+  const float reachSeen = std::min(reach, 0.32f * seen.rmsRadius());
   for (const ets_Float3DVec& axis :
        {ets_Float3DVec(1, 0, 0), {0, 1, 0}, {0, 0, 1}}) {
     for (const ets_Float3DVec& way : {axis, axis * -1}) {
       faceA.add(center + way * reach);
       landmarksA.add(ets_Float3DVec(
-          toImage.mapVec(ets_Float2DVec(pose.mapVec(way * reach)))));
+          toImage.mapVec(ets_Float2DVec(pose.mapVec(way * reachSeen)))));
     }
   }
 }

@@ -247,6 +247,29 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
   }
 }
 
+// One hides the other, so they say little about the size of the face.
+TEST(LandmarkerModuleTest, KeepsUsersLandmarksNearTheEyesInProfile) {
+  egp_SpatialGraph face;
+  for (const ets_Float3DVec& place : std::vector<ets_Float3DVec>{
+           {-30, -20, 0}, {30, -20, 0}, {0, 10, 25}, {0, 60, 0}}) {
+    face.addNode(face.nodeCount(), place);
+  }
+  vde_LandmarkerModule landmarker;
+  landmarker.localDetector.create(vap_TestLocalDetector::staticClassId());
+  landmarker.sdkGraph.set(face);
+  egp_SpatialGraph found;
+  found.addNode(0, {97, 100, 0});
+  found.addNode(1, {103, 100, 0});
+  found.principalMat = vde_poseMat({0, 90, 0}, vde_EULER_ZXY);
+  epi_CommonDCR carrier = frame();
+  carrier.set(epi_MAIN_SPATIAL_GRAPH).set(found);
+  landmarker.in(carrier);
+  const auto& graph = carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+  for (int32 id = 0; id < face.nodeCount(); ++id) {
+    EXPECT_LT((graph.position(id) - ets_Float3DVec(100, 100, 0)).norm(), 60);
+  }
+}
+
 // Their boxes measure how far the landmarks spread, which depths would change.
 TEST(LandmarkerModuleTest, GivesUsersOnlyDepthsThatWereFound) {
   egp_SpatialGraph face;
