@@ -20,9 +20,10 @@ void addPose(const ets_Float3DMat& poseA, float sizeA, ege_Cluster3D& faceA,
   turned.map(ets_Float3DAlt({}, pose));
   const ege_Cluster2D seen(turned);
   const ets_Float2DAlt toImage = seen.alt(ege_Cluster2D(landmarksA), ets_RIGID);
-  const float reach = 0.16f * sizeA;
+  // Landmarks tell nothing of the turn of a template that is flat itself.
+  const float reach = (vde_haveDepths(faceA) ? 0.16f : 10) * sizeA;
   // Where one eye hides the other, they do not tell how large the face is.
-  const float reachSeen = std::min(reach, 0.32f * seen.rmsRadius());
+  const float reachSeen = std::min(2 * seen.rmsRadius() / sizeA, 1.0f) * reach;
   for (const ets_Float3DVec& axis :
        {ets_Float3DVec(1, 0, 0), {0, 1, 0}, {0, 0, 1}}) {
     for (const ets_Float3DVec& way : {axis, axis * -1}) {

@@ -270,6 +270,37 @@ TEST(LandmarkerModuleTest, KeepsUsersLandmarksNearTheEyesInProfile) {
   }
 }
 
+// How far a nose moves to the side does not turn them.
+TEST(LandmarkerModuleTest, PlacesFlatUsersLandmarksOnTurnedFaces) {
+  egp_SpatialGraph face;
+  for (const ets_Float3DVec& place : std::vector<ets_Float3DVec>{{-30, -20, 0},
+                                                                 {30, -20, 0},
+                                                                 {0, 14, 26},
+                                                                 {-24, 42, 4},
+                                                                 {24, 42, 4},
+                                                                 {0, 22, 16}}) {
+    face.addNode(face.nodeCount(), place);
+  }
+  vde_LandmarkerModule landmarker;
+  landmarker.localDetector.create(vap_TestLocalDetector::staticClassId());
+  egp_SpatialGraph flat = face;
+  flat.transform({1, 0, 0, 0, 1, 0, 0, 0, 0}, {});
+  landmarker.sdkGraph.set(flat);
+  face.transform(vde_poseMat({0, 30, 0}, vde_EULER_ZXY), {});
+  egp_SpatialGraph found;
+  found.principalMat = face.principalMat;
+  for (int32 id = 0; id < 5; ++id) {
+    const ets_Float3DVec& place = face.position(id);
+    found.addNode(id, {place.x, place.y, 0});
+  }
+  epi_CommonDCR carrier = frame();
+  carrier.set(epi_MAIN_SPATIAL_GRAPH).set(found);
+  landmarker.in(carrier);
+  const auto& graph = carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+  const ets_Float2DVec miss(graph.position(5) - face.position(5));
+  EXPECT_LT(miss.norm(), 2);
+}
+
 // Their boxes measure how far the landmarks spread, which depths would change.
 TEST(LandmarkerModuleTest, GivesUsersOnlyDepthsThatWereFound) {
   egp_SpatialGraph face;
