@@ -72,8 +72,9 @@ float FrameInterval(const common::RingBuffer<int64_t>& times_ns) {
 int NumFramesDue(const common::RingBuffer<int64_t>& times_ns) {
   constexpr int64_t kMost = 8;
   if (times_ns.Size() < 3) return 1;
-  const int64_t usual_ns = FrameTime(times_ns, 1) - FrameTime(times_ns, 2);
-  if (usual_ns <= 0) return 1;
+  const int64_t usual_ns =
+      std::abs(FrameTime(times_ns, 1) - FrameTime(times_ns, 2));
+  if (usual_ns == 0) return 1;
   const int64_t interval_ns = FrameTime(times_ns, 0) - FrameTime(times_ns, 1);
   return static_cast<int>(
       std::clamp<int64_t>((interval_ns + usual_ns / 2) / usual_ns, 1, kMost));
@@ -251,10 +252,13 @@ bool GyroNonlinearFilter::MoveVirtualCamera(const SmootherFrame& frame,
   }
   const bool begins = std::exchange(reinitialize_, false);
   if (begins) {
-    virtual_camera_.rotation = frame.rotation;
+    earlier_rotation_ = virtual_camera_.rotation = frame.rotation;
     virtual_camera_.predicted_rotation = frame.rotation;
     virtual_camera_.rotation_offset = Quaternion();
+  } else if (frame.interval < 0) {  // Takes back the step that went too far.
+    virtual_camera_.rotation = earlier_rotation_;
   } else {
+    earlier_rotation_ = virtual_camera_.rotation;
     virtual_camera_.rotation = smoother_->Smooth(frame, &virtual_camera_);
     keep_output = virtual_camera_.safe_fraction > 1 &&
                   params_.gyro_nonlinear_detect_gs_violation;
@@ -417,7 +421,7 @@ bool GyroNonlinearFilter::ReanchorAfterHold(const FrameMetadata& metadata,
   if (!rotation_since(last_good_timestamp_ + half_readout_ns, &missed)) {
     return false;
   }
-  virtual_camera_.rotation =
+  earlier_rotation_ = virtual_camera_.rotation =
       QuaternionMultiply(missed, virtual_camera_.rotation);
   // The missed rotation must not count again as that of the next frame.
   if (gyro_queue.GetQuaternion(previous_ns, &raw_rotation_,

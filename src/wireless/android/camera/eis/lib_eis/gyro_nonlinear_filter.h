@@ -97,6 +97,7 @@ class GyroNonlinearFilter {
   std::unique_ptr<GyroSmoother> smoother_;  // Null for methods without one.
 
   VirtualCamera virtual_camera_;
+  Quaternion earlier_rotation_;  // The virtual camera's before its last step.
   // The next frame with gyro data starts at the real orientation.
   bool reinitialize_ = true;
   bool after_pause_ = false;  // Until a frame with gyro data.

@@ -322,41 +322,27 @@ TEST(GyroNonlinearFilterTest, ShortPausesLeaveNoSlide) {
 }
 
 TEST(GyroNonlinearFilterTest, LostAndSwappedFramesLeaveNoJumpInAPan) {
-  const SyntheticCamera camera(
-      [](double t) { return 24 * std::max(0.0, t - 1); });
-  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
-    Stabilized expected(camera, device);
-    expected.Run(121);
-    for (const bool comes_late : {false, true}) {
-      Stabilized disturbed(camera, device);
-      disturbed.Run(110);
-      disturbed.Feed(SyntheticCamera::FrameStartNs(121 + kFramesAhead));
-      for (int frame = 111; frame < 120; ++frame) {
-        disturbed.Process(SyntheticCamera::Metadata(frame));
-        EXPECT_NEAR(disturbed.LastShift(), expected.Shift(frame), 5)
-            << device << ", " << frame;
-        if (frame == 111 && comes_late) {
-          disturbed.Process(SyntheticCamera::Metadata(110));
-        }
-      }
-    }
-  }
-}
-
-// There the virtual camera follows only partly.
-TEST(GyroNonlinearFilterTest, LostFramesLeaveNoJumpInASlowPan) {
-  const SyntheticCamera camera([](double t) { return 10 * t; });
-  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
-    Stabilized expected(camera, device);
-    expected.Run(121);
-    for (const int num_lost : {1, 3}) {
-      Stabilized disturbed(camera, device);
-      disturbed.Run(80);
-      for (int frame = 80 + num_lost; frame < 120; ++frame) {
-        disturbed.Feed(SyntheticCamera::FrameStartNs(frame + kFramesAhead + 1));
-        disturbed.Process(SyntheticCamera::Metadata(frame));
-        EXPECT_NEAR(disturbed.LastShift(), expected.Shift(frame), 5)
-            << device << ", " << frame << " after " << num_lost;
+  // In a slow pan, the virtual camera follows only partly.
+  for (const double speed : {10, 24}) {
+    const SyntheticCamera camera([speed](double t) { return speed * t; });
+    for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+      Stabilized expected(camera, device);
+      expected.Run(121);
+      for (const auto& [num_missing, comes_late] :
+           {std::pair(1, false), {3, false}, {1, true}}) {
+        Stabilized disturbed(camera, device);
+        disturbed.Run(80);
+        const auto expect_no_jump = [&](int frame) {
+          disturbed.Process(SyntheticCamera::Metadata(frame));
+          EXPECT_NEAR(disturbed.LastShift(), expected.Shift(frame), 5)
+              << speed << " on " << device << ", " << frame << " after "
+              << num_missing << (comes_late ? " late" : " lost");
+        };
+        const int next = 80 + num_missing;
+        disturbed.Feed(SyntheticCamera::FrameStartNs(120 + kFramesAhead));
+        expect_no_jump(next);
+        if (comes_late) expect_no_jump(next - 1);
+        for (int frame = next + 1; frame < 120; ++frame) expect_no_jump(frame);
       }
     }
   }

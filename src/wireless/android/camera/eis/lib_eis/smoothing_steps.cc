@@ -35,10 +35,8 @@ Quaternion Product(const std::vector<Quaternion>& rotations) {
 }
 
 Quaternion MeanTurn(const std::vector<Quaternion>& turns, float interval) {
-  const Quaternion turn = Slerp(
-      Quaternion(), Product(turns),
-      std::abs(interval) / static_cast<float>(turns.size()), Quaternion());
-  return interval < 0 ? QuaternionInverse(turn) : turn;
+  return Slerp(Quaternion(), Product(turns),
+               interval / static_cast<float>(turns.size()), Quaternion());
 }
 
 float TrustPanning(float probability, std::optional<float> trusted_before,

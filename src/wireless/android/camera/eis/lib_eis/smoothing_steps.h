@@ -21,8 +21,7 @@ std::vector<float> GaussianHalfKernel(int window_size, float sigma);
 Quaternion Product(const std::vector<Quaternion>& rotations);
 
 // How far the camera turns in an interval, from turns one after the other that
-// took a 30th of a second each. So long is an interval of 1; below 0, the
-// camera turns back.
+// took a 30th of a second each. So long is an interval of 1.
 Quaternion MeanTurn(const std::vector<Quaternion>& turns, float interval);
 
 // How much the virtual camera should believe that the real one pans. It comes

@@ -35,7 +35,7 @@ Quaternion TurnAboutY(float radians) {
 TEST(MeanTurnTest, TakesAsLongAsTheInterval) {
   const std::vector<Quaternion> turns = {TurnAboutY(0.01f), TurnAboutY(0.03f),
                                          TurnAboutY(0.05f)};
-  for (const float interval : {1.25f, 1.0f, 0.5f, -0.25f}) {
+  for (const float interval : {1.25f, 1.0f, 0.5f}) {
     common::Vector3_32f axis;
     float angle;
     QuaternionToAxisAngle(MeanTurn(turns, interval), &axis, &angle);
