@@ -47,15 +47,12 @@ int64_t FrameTime(const common::RingBuffer<int64_t>& times_ns, int age) {
   return times_ns.At(times_ns.Size() - 1 - age);
 }
 
+// Whether the last frame comes so late that nobody compares it with the one
+// before, while the phone may have turned anywhere.
 bool ComesAfterPause(const common::RingBuffer<int64_t>& times_ns) {
-  if (times_ns.Size() < 2) return false;
-  const int64_t now_ns = FrameTime(times_ns, 0);
-  const int64_t last_ns = FrameTime(times_ns, 1);
-  const int64_t before_ns =
-      times_ns.Size() > 2 ? FrameTime(times_ns, 2) : last_ns;
-  // One of them may have had an impossible time.
-  return IsPause(now_ns - std::max(last_ns, before_ns),
-                 std::abs(last_ns - before_ns));
+  constexpr int64_t kShortestNs = 1000000000;
+  return times_ns.Size() > 1 &&
+         FrameTime(times_ns, 0) - FrameTime(times_ns, 1) > kShortestNs;
 }
 
 // Between the last two frames, in 30ths of a second.

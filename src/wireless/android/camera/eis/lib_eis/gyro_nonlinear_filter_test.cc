@@ -303,18 +303,20 @@ TEST(GyroNonlinearFilterTest, FastVideosSlideNoFasterAfterAPause) {
   }
 }
 
-TEST(GyroNonlinearFilterTest, ShortPausesLeaveNoSlide) {
+TEST(GyroNonlinearFilterTest, GoesOnWhereAPhoneStallsForLessThanASecond) {
   const SyntheticCamera camera(
       [](double t) { return 18 * std::clamp(t - 1, 0.0, 2.0); });
   for (const Device device : {kVideoDevice, k4kVideoDevice}) {
+    Stabilized expected(camera, device);
+    expected.Run(100);
     for (const int num_missing : {5, 6, 15, 28}) {
       Stabilized stabilized(camera, device);
       stabilized.Run(50);
-      for (int frame = 50; frame < 70; ++frame) {
-        stabilized.Feed(SyntheticCamera::FrameStartNs(frame + num_missing +
-                                                      kFramesAhead + 1));
-        stabilized.Process(SyntheticCamera::Metadata(frame + num_missing));
-        EXPECT_NEAR(stabilized.Shift(frame), stabilized.Shift(frame - 1), 20)
+      for (int frame = 50 + num_missing; frame < 100; ++frame) {
+        stabilized.Feed(
+            SyntheticCamera::FrameStartNs(frame + kFramesAhead + 1));
+        stabilized.Process(SyntheticCamera::Metadata(frame));
+        EXPECT_NEAR(stabilized.LastShift(), expected.Shift(frame), 20)
             << device << ", " << frame << " after " << num_missing;
       }
     }
