@@ -212,6 +212,7 @@ bool GyroNonlinearFilter::FindOrientation(SmootherFrame* frame) {
 
 bool GyroNonlinearFilter::PassFrame(SmootherFrame* frame,
                                     VertexGrid* vertex_grid) {
+  frame->metadata.frame_index = num_passed_++;  // Lost ones count, too.
   DetectPan(frame->metadata, *frame->gyro_queue);
   if (!FindOrientation(frame)) return false;
   smoother_->Observe(*frame);

@@ -115,6 +115,7 @@ class GyroNonlinearFilter {
   common::HomographyTransform last_compensation_;
   VertexGrid last_grid_;
 
+  int64_t num_passed_ = 0;  // Frames.
   common::RingBuffer<int64_t> frame_times_ns_;
   int64_t last_good_timestamp_ = 0;
   int32_t hold_length_ = 1;

@@ -323,6 +323,18 @@ TEST(GyroNonlinearFilterTest, GoesOnWhereAPhoneStallsForLessThanASecond) {
   }
 }
 
+TEST(GyroNonlinearFilterTest, BlurDuringAStallSpoilsNothing) {
+  const SyntheticCamera camera(
+      [](double t) { return 100 * t + 2 * std::sin(2 * M_PI * 4 * t); });
+  Stabilized stabilized(camera, kVideoDevice);
+  stabilized.Run(50);
+  for (int frame = 78; frame < 90; ++frame) {
+    stabilized.Feed(SyntheticCamera::FrameStartNs(frame + kFramesAhead + 1));
+    stabilized.Process(SyntheticCamera::Metadata(frame));
+    EXPECT_LT(std::abs(stabilized.LastShift()), 200) << frame;
+  }
+}
+
 TEST(GyroNonlinearFilterTest, LostAndSwappedFramesLeaveNoJumpInAPan) {
   // In a slow pan, the virtual camera follows only partly.
   for (const double speed : {10, 24}) {
