@@ -30,6 +30,16 @@ FrameBoxes MakeBoxes(int32_t width, int32_t height,
           Rectangle(w, h, params.gyro_nonlinear_src_box_margin)};
 }
 
+// Turns the virtual camera until the output shows nothing beyond the frame.
+Quaternion KeepInside(const SmootherFrame& frame, const Quaternion& rotation) {
+  const float safe_fraction =
+      frame.BorderTest(frame.projections)
+          .FindSafeSlerpFraction(rotation, frame.rotation,
+                                 frame.virtual_intrinsics,
+                                 frame.real_intrinsics);
+  return SlerpFrom(rotation, frame.rotation, safe_fraction);
+}
+
 std::unique_ptr<GyroSmoother> MakeSmoother(
     const MotionFilteringParams& params) {
   switch (params.method) {
@@ -254,7 +264,7 @@ bool GyroNonlinearFilter::MoveVirtualCamera(const SmootherFrame& frame,
     virtual_camera_.predicted_rotation = frame.rotation;
     virtual_camera_.rotation_offset = Quaternion();
   } else if (frame.interval < 0) {  // Takes back the step that went too far.
-    virtual_camera_.rotation = earlier_rotation_;
+    virtual_camera_.rotation = KeepInside(frame, earlier_rotation_);
   } else {
     earlier_rotation_ = virtual_camera_.rotation;
     virtual_camera_.rotation = smoother_->Smooth(frame, &virtual_camera_);
@@ -296,12 +306,7 @@ Quaternion GyroNonlinearFilter::FadePauseOffset(const SmootherFrame& frame) {
   if (AngleBetweenQuaternions(*pause_offset_, Quaternion()) < kNone) {
     pause_offset_.reset();
   }
-  const float safe_fraction =
-      frame.BorderTest(frame.projections)
-          .FindSafeSlerpFraction(rotation, frame.rotation,
-                                 frame.virtual_intrinsics,
-                                 frame.real_intrinsics);
-  return SlerpFrom(rotation, frame.rotation, std::min(safe_fraction, 1.0f));
+  return KeepInside(frame, rotation);
 }
 
 void GyroNonlinearFilter::DetectPan(const FrameMetadata& metadata,

@@ -162,15 +162,23 @@ TEST(GyroNonlinearFilterTest, APanStaysSmooth) {
   EXPECT_LT(past.ShakeLeft(180, 299), 0.25);
 }
 
-TEST(GyroNonlinearFilterTest, AQuickSwingKeepsTheOutputInsideTheFrame) {
+class QuickSwingTest : public testing::TestWithParam<bool> {};
+
+TEST_P(QuickSwingTest, KeepsTheOutputInsideTheFrame) {
+  const bool swaps_frames = GetParam();
   const SyntheticCamera camera(
       [](double t) { return 200 * std::clamp(t - 2, 0.0, 0.3); });
   for (const Device device : {kVideoDevice, k4kVideoDevice}) {
     Stabilized stabilized(camera, device);
-    stabilized.Run(100);
+    for (int i = 0; i < 99; ++i) {
+      const int late = i % 3 == 1 ? 1 : i % 3 == 2 ? -1 : 0;
+      stabilized.Feed(SyntheticCamera::FrameStartNs(i + 1 + kFramesAhead));
+      stabilized.Process(
+          SyntheticCamera::Metadata(swaps_frames ? i + late : i));
+    }
     const double w = SyntheticCamera::kWidth, h = SyntheticCamera::kHeight;
     double outside = 1e9;
-    for (int frame = 30; frame < 100; ++frame) {
+    for (int frame = 30; frame < 99; ++frame) {
       for (double along = 0; along <= 1; along += 0.02) {
         for (const Vector2d& border :
              {Vector2d(0, along * h), Vector2d(w, along * h),
@@ -186,6 +194,11 @@ TEST(GyroNonlinearFilterTest, AQuickSwingKeepsTheOutputInsideTheFrame) {
     EXPECT_GT(outside, -1) << device;
   }
 }
+
+INSTANTIATE_TEST_SUITE_P(GyroNonlinearFilter, QuickSwingTest, testing::Bool(),
+                         [](const auto& info) {
+                           return info.param ? "SwappedFrames" : "InOrder";
+                         });
 
 TEST(GyroNonlinearFilterTest, LookingAheadSoftensBumpsAndWhatFollows) {
   const SyntheticCamera bumped([](double t) {
