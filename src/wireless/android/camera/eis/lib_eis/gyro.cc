@@ -279,11 +279,14 @@ bool GyroQueue::IsTimestampValid(int64_t timestamp_ns,
     VLOG(2) << "no gyro data has been enqued yet.";
     return false;
   }
-  const bool covered = gyro_buffer_.At(0).timestamp <= timestamp_ns &&
-                       timestamp_ns <= gyro_buffer_.Back().timestamp;
-  const bool decomposed = decomposed_buffer_.Size() > 0 &&
-                          decomposed_buffer_.Back().timestamp >= timestamp_ns;
-  if (covered && (decomposed || !need_decomposed)) return true;
+  const auto covers = [timestamp_ns](const Buffer& buffer) {
+    return buffer.Size() > 0 && buffer.At(0).timestamp <= timestamp_ns &&
+           timestamp_ns <= buffer.Back().timestamp;
+  };
+  if (covers(gyro_buffer_) &&
+      (!need_decomposed || covers(decomposed_buffer_))) {
+    return true;
+  }
   VLOG(2) << "timestamp " << timestamp_ns
           << " ns is not in the range of buffer";
   return false;

@@ -205,6 +205,7 @@ TEST(GyroQueueTest, LookAheadDecomposesOnceTheNewestIsLateEnough) {
   GyroQueue queue;
   Turn(21, 0, 1, 0, kLookaheadNs, &queue);
   Quaternion rotation, decomposed;
+  EXPECT_FALSE(queue.IsTimestampValid(kStepNs / 2, true));
   EXPECT_TRUE(queue.IsTimestampValid(kStepNs, true));
   EXPECT_FALSE(queue.IsTimestampValid(2 * kStepNs, true));
   for (int i = 21; i < 60; ++i) {
@@ -213,7 +214,7 @@ TEST(GyroQueueTest, LookAheadDecomposesOnceTheNewestIsLateEnough) {
   EXPECT_TRUE(queue.IsTimestampValid(39 * kStepNs, true));
   EXPECT_FALSE(queue.IsTimestampValid(40 * kStepNs, true));
   ASSERT_TRUE(queue.GetQuaternion(39 * kStepNs, &rotation, &decomposed));
-  // Its rotation starts with the second sample.
+  // It starts with the second sample.
   EXPECT_NEAR(AngleAbout(decomposed.y, decomposed.w), 38 * 0.005f, 1e-4);
 }
 
