@@ -271,8 +271,12 @@ bool GyroNonlinearFilter::MoveVirtualCamera(const SmootherFrame& frame,
     keep_output = virtual_camera_.safe_fraction > 1 &&
                   params_.gyro_nonlinear_detect_gs_violation;
   }
-  output_rotation_ = virtual_camera_.rotation;
-  if (pause_offset_) output_rotation_ = FadePauseOffset(frame);
+  if (pause_offset_ && !begins) FadePauseOffset(frame.StepSize());
+  output_rotation_ =
+      pause_offset_
+          ? KeepInside(frame, QuaternionMultiply(virtual_camera_.rotation,
+                                                 *pause_offset_))
+          : virtual_camera_.rotation;
   if (begins && !pause_offset_) {
     last_compensation_.SetIdentity();
   } else if (!keep_output && !ComputeCompensation(frame, output_rotation_,
@@ -296,17 +300,13 @@ bool GyroNonlinearFilter::MoveVirtualCamera(const SmootherFrame& frame,
 
 // After a pause the output keeps its place in the frame, wherever the phone
 // points by then, and goes over to the virtual camera's little by little.
-Quaternion GyroNonlinearFilter::FadePauseOffset(const SmootherFrame& frame) {
+void GyroNonlinearFilter::FadePauseOffset(float step_size) {
   constexpr float kStep = 0.15f;
   constexpr float kNone = 1e-5f;
-  const Quaternion rotation =
-      QuaternionMultiply(virtual_camera_.rotation, *pause_offset_);
-  pause_offset_ =
-      SlerpFrom(*pause_offset_, Quaternion(), kStep * frame.StepSize());
+  pause_offset_ = SlerpFrom(*pause_offset_, Quaternion(), kStep * step_size);
   if (AngleBetweenQuaternions(*pause_offset_, Quaternion()) < kNone) {
     pause_offset_.reset();
   }
-  return KeepInside(frame, rotation);
 }
 
 void GyroNonlinearFilter::DetectPan(const FrameMetadata& metadata,

@@ -73,7 +73,7 @@ class GyroNonlinearFilter {
   void PassLostFrames(SmootherFrame* frame, VertexGrid* vertex_grid);
   bool FindOrientation(SmootherFrame* frame);
   bool MoveVirtualCamera(const SmootherFrame& frame, VertexGrid* vertex_grid);
-  Quaternion FadePauseOffset(const SmootherFrame& frame);
+  void FadePauseOffset(float step_size);
 
   void NoticePause();
   bool StartHold(common::HomographyTransform* compensation_transform,

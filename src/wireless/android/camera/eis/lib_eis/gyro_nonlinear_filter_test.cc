@@ -313,6 +313,7 @@ TEST(GyroNonlinearFilterTest, FastVideosSlideNoFasterAfterAPause) {
     }
     // In a tenth of a second.
     EXPECT_LT(stabilized.Shift(181), stabilized.Shift(170) / 4) << device;
+    EXPECT_LT(stabilized.Shift(171), stabilized.Shift(170) * 0.9) << device;
   }
 }
 
