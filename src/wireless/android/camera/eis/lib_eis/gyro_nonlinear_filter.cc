@@ -58,7 +58,8 @@ int64_t FrameTime(const common::RingBuffer<int64_t>& times_ns, int age) {
 }
 
 // Whether the last frame comes so late that nobody compares it with the one
-// before, while the phone may have turned anywhere.
+// before, while the phone may have turned anywhere. Up to then, lost frames and
+// gyro samples are made up for.
 bool ComesAfterPause(const common::RingBuffer<int64_t>& times_ns) {
   constexpr int64_t kShortestNs = 1000000000;
   return times_ns.Size() > 1 &&
