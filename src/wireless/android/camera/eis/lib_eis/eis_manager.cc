@@ -164,7 +164,9 @@ void EisManager::WaitForSamples(const FrameMetadata& metadata,
 
 bool EisManager::AddGyroSample(const GyroSample& sample) {
   absl::MutexLock lock(&gyro_mutex_);
-  return gyro_queue_.ProcessAndEnqueGyro(sample, lookahead_ns_);
+  // Half of the look-ahead tells the axis of a pan as well. So frames whose
+  // last samples are late are steadied, too.
+  return gyro_queue_.ProcessAndEnqueGyro(sample, lookahead_ns_ / 2);
 }
 
 void EisManager::AddLensOffsetSample(const LensOffsetSample& sample) {

@@ -302,6 +302,25 @@ TEST_F(EisManagerTest, WaitsForAllThatItReads) {
   }
 }
 
+TEST_F(EisManagerTest, SteadiesFramesWhoseLastSamplesAreLate) {
+  EisManager manager({}, kWidth, kHeight, {},
+                     GetMotionFilteringParams(kVideoDevice), &recorder_);
+  const base::LogCapture log;
+  int num_sent = 0;
+  for (int frame = 0; frame < 30; ++frame) {
+    // The look-ahead wants 230 ms.
+    const int64_t sent_until_ns =
+        SyntheticCamera::FrameStartNs(frame) + 200000000;
+    for (; SyntheticCamera::SampleTimeNs(num_sent) < sent_until_ns;
+         ++num_sent) {
+      Feed(&manager, num_sent, num_sent + 1);
+    }
+    Process(&manager, Metadata(frame));
+    EXPECT_FALSE(manager.motion_filter()->IsHolding()) << frame;
+  }
+  EXPECT_THAT(log.Errors(), IsEmpty());
+}
+
 TEST_F(EisManagerTest, StabilisesByTheImages) {
   constexpr int kFrameWidth = 640, kFrameHeight = 360;
   vision::evaluation::MovingTexture video(kFrameWidth, kFrameHeight, 3);

@@ -286,9 +286,13 @@ float LookaheadSmoother::UpdateBlurWeight(const SmootherFrame& frame,
   float strongest = now;
   int frames_ahead = 0;
   for (int j = 1; j <= num_frames_; ++j) {
-    const float weight = MotionBlurWeight(
-        camera.panning_probability,
-        frame.camera.After(j * kFrameIntervalNs).MiddleRowBlur(), params_);
+    const int64_t delay_ns = j * kFrameIntervalNs;
+    const int64_t end_ns =
+        frame.middle_ns() + delay_ns + frame.metadata.exposure_time_ns / 2;
+    if (!frame.gyro_queue->IsTimestampValid(end_ns, false)) break;
+    const float weight =
+        MotionBlurWeight(camera.panning_probability,
+                         frame.camera.After(delay_ns).MiddleRowBlur(), params_);
     if (weight > strongest) {
       strongest = weight;
       frames_ahead = j;
