@@ -142,12 +142,8 @@ void EisManager::WaitForSamples(const FrameMetadata& metadata,
     end_ns =
         lookahead_ns_ + std::max(readout_ns, (readout_ns + exposure_ns) / 2);
   }
-  if (gyro_queue_.BlockTillTimeWithTimeout(metadata.gyro_timestamp_ns + end_ns,
-                                           remaining_ms()) &&
-      lookahead_ns_ > 0) {
-    gyro_queue_.BlockTillDecomposedWithTimeout(
-        metadata.gyro_timestamp_ns + readout_ns / 2, remaining_ms());
-  }
+  gyro_queue_.BlockTillTimeWithTimeout(metadata.gyro_timestamp_ns + end_ns,
+                                       remaining_ms());
   if (!motion_filter_.params().use_ois_lens_offset) return;
   {
     absl::MutexLock lock(&lens_offset_mutex_);
@@ -164,9 +160,9 @@ void EisManager::WaitForSamples(const FrameMetadata& metadata,
 
 bool EisManager::AddGyroSample(const GyroSample& sample) {
   absl::MutexLock lock(&gyro_mutex_);
-  // Half of the look-ahead tells the axis of a pan as well. So frames whose
-  // last samples are late are steadied, too.
-  return gyro_queue_.ProcessAndEnqueGyro(sample, lookahead_ns_ / 2);
+  // The past tells the axis of a pan as well. So frames are steadied, too,
+  // while samples of the look-ahead are missing.
+  return gyro_queue_.ProcessAndEnqueGyro(sample, /*lookahead_ns=*/0);
 }
 
 void EisManager::AddLensOffsetSample(const LensOffsetSample& sample) {

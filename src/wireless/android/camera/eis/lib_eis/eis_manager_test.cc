@@ -302,15 +302,13 @@ TEST_F(EisManagerTest, WaitsForAllThatItReads) {
   }
 }
 
-TEST_F(EisManagerTest, SteadiesFramesWhoseLastSamplesAreLate) {
+TEST_F(EisManagerTest, SteadiesFramesWithoutALookAhead) {
   EisManager manager({}, kWidth, kHeight, {},
                      GetMotionFilteringParams(kVideoDevice), &recorder_);
   const base::LogCapture log;
   int num_sent = 0;
   for (int frame = 0; frame < 30; ++frame) {
-    // The look-ahead wants 230 ms.
-    const int64_t sent_until_ns =
-        SyntheticCamera::FrameStartNs(frame) + 200000000;
+    const int64_t sent_until_ns = SyntheticCamera::FrameStartNs(frame + 2);
     for (; SyntheticCamera::SampleTimeNs(num_sent) < sent_until_ns;
          ++num_sent) {
       Feed(&manager, num_sent, num_sent + 1);

@@ -389,10 +389,12 @@ float LookaheadSmoother::PrepareForBumps(const SmootherFrame& frame,
                                          const Outlook& outlook,
                                          const Quaternion& rotation) const {
   // Movement that all goes one way needs no long view.
-  float collinearity;
-  DetectPanning(*frame.gyro_queue, params_, frame.metadata.gyro_timestamp_ns,
-                num_frames_ * kFrameIntervalNs, 0, kFrameIntervalNs, nullptr,
-                &collinearity);
+  float collinearity = 0;
+  if (outlook.weights.size() > 2) {
+    DetectPanning(*frame.gyro_queue, params_, frame.metadata.gyro_timestamp_ns,
+                  num_frames_ * kFrameIntervalNs, 0, kFrameIntervalNs, nullptr,
+                  &collinearity);
+  }
   const float frames = static_cast<float>(num_frames_);
   const int last = std::min(
       static_cast<int>(std::round(frames + collinearity * (3 - frames))),

@@ -255,13 +255,13 @@ TEST_F(EisNodeTest, DoesNotWaitForeverForSamples) {
 // Whatever the frame rate.
 TEST_F(EisNodeTest, TellsUntilWhenItNeedsSamples) {
   host_.SetFrameSize(1920, 1080);
-  for (int id = 0; id < 5; ++id) SendGyro(id, 0.2f);
+  for (int id = 0; id < 2; ++id) SendGyro(id, 0.2f);
   SendFrame(2);
   const base::LogCapture log;
   Grid(2);
   EXPECT_THAT(log.Warnings(),
               Contains("Frame 2 keeps the last mesh. It needs gyro samples "
-                       "until 1323333331 ns, but they came until 1190000000 "
+                       "until 1323333331 ns, but they came until 1070000000 "
                        "ns."));
 }
 
