@@ -90,7 +90,8 @@ class EisManager {
   EisCallbackBase* const callback_;
   FastKLTMotionEstimation motion_estimation_;
   MotionFilter motion_filter_;
-  const int64_t lookahead_ns_;  // By how much samples must run ahead of frames.
+  const int64_t
+      lookahead_ns_;  // By how much samples should be ahead of frames.
   int64_t frame_index_ = 0;
 
   absl::Mutex mutex_;
