@@ -90,8 +90,7 @@ class EisManager {
   EisCallbackBase* const callback_;
   FastKLTMotionEstimation motion_estimation_;
   MotionFilter motion_filter_;
-  const int64_t
-      lookahead_ns_;  // By how much samples should be ahead of frames.
+  const int64_t lookahead_ns_;  // By which samples should be ahead of frames.
   int64_t frame_index_ = 0;
 
   absl::Mutex mutex_;
