@@ -179,6 +179,11 @@ TYPED_TEST(ClusterersTest, MergeNoClustersThatRepelEachOther) {
   cues.infos[5].inRepelId = cues.infos[8].inRepelId = 12;
   EXPECT_EQ(this->clusterer.mergeClusters(kRelator, 0.5f, cues.infos), 1);
   EXPECT_THAT(cues.clusters(), ElementsAre(1, 1, 1, 2, 2, 2, 1, 1, 1));
+
+  // The last two are linked only by the first one, which now repels both.
+  cues.infos[0].inRepelId = cues.infos[8].inRepelId = 13;
+  cues.infos[2].inRepelId = cues.infos[5].inRepelId = 14;
+  EXPECT_EQ(this->clusterer.mergeClusters(kRelator, 0.65f, cues.infos), 0);
 }
 
 TYPED_TEST(ClusterersTest, TakeABaseAgain) {

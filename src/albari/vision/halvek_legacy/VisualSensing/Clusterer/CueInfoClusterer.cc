@@ -160,10 +160,11 @@ int32 vcr_CueInfoClusterer::assignClusters(
 // their cues repel each other.
 int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
                                           vcr_CueInfoBase& cueInfoBaseA) const {
+  const float thr = usableThr(thrA, minSimThr);
   std::vector<int32> centres;
   {
     vcr_Neighbours neighbours;
-    neighbours.thr = usableThr(thrA, minSimThr);
+    neighbours.thr = thr;
     if (!findNeighbours(vcr_MERGE, cueInfoBaseA, neighbours)) return -1;
     centres = vcr_Clustering(neighbours, maxSimThr, cueInfoBaseA).centres();
   }
@@ -182,18 +183,20 @@ int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
     centreBase.append(cueInfoBaseA[centre]);
   }
   const int64 bytes = cacheBytesE.value;
-  const int32 mergedClusters = createClusters(thrA, centreBase);
-  if (mergedClusters < 0) return -1;
+  if (createClusters(thr, centreBase) < 0) return -1;
   cacheBytesE.value = std::max<int64>(bytes, cacheBytesE.value);
 
   // The lowest number stays. The most similar clusters merge first, because
-  // what joins one brings its rivals along.
+  // what joins one brings its rivals along. All that links two others may be a
+  // rival of both.
+  const bool hasRivals = cueInfoBaseA.hasRepelIds();
   std::vector<std::vector<int32>> members(centres.size());
   for (int32 i = 0; i < cueInfoBaseA.size(); ++i) {
     cueInfoBaseA[i].place();
     members[cueInfoBaseA[i].id].push_back(i);
   }
   for (const Pair& pair : pairsInClusters(centreBase)) {
+    if (hasRivals && !(pair.sim > thr)) break;
     const int32 id1 = cueInfoBaseA[centres[pair.index1]].id;
     const int32 id2 = cueInfoBaseA[centres[pair.index2]].id;
     const int32 stays = std::min(id1, id2);
