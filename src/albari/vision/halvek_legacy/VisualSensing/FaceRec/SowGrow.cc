@@ -53,16 +53,16 @@ ebs_IntArr vfr_sowGrowCreate(const vfr_SowGrowThresholds& thresholdsA,
   const vfr_SowGrowGraph graph = vfr_sowGrowNeighbours(thresholdsA, cuesA, ids);
   // Those whom only rivals keep out of all clusters need others. These may suit
   // some better who have a cluster already, so that all grow anew.
-  ebs_IntArr seeds = ids, sown = ids;
-  vfr_sowGrowSow(thresholdsA, graph, sown);
-  while (sown.max() > ids.max()) {
+  ebs_IntArr seeds = ids;
+  for (;;) {
+    ebs_IntArr sown = ids;
+    vfr_sowGrowSow(thresholdsA, graph, sown);
+    if (sown == ids) break;
     for (int32 i = 0; i < ids.size(); ++i) {
       if (ids[i] == -1) seeds[i] = sown[i];
     }
     ids = seeds;
     vfr_sowGrowGrow(graph, ids);
-    sown = ids;
-    vfr_sowGrowSow(thresholdsA, graph, sown);
   }
   if (thresholdsA.fuse < 1) vfr_sowGrowFuse(graph, thresholdsA.fuse, ids);
   vfr_sowGrowDissolve(graph, ids);
