@@ -72,12 +72,13 @@ void measureGreys(const eim_ByteImage& imageA, const ets_FloatPolygon& faceA,
   resultA.rangeBits = bitLength(resultA.maxGrey - resultA.minGrey);
 }
 
-// Few landmarks, such as two eyes and the bridge of the nose, enclose little of
-// the face. Then the outline is that of the reference, which a map takes it to.
+// Two eyes and the nose enclose a tenth of the face at most. Then the outline
+// is that of the reference, which a map takes it to. With the mouth, it is a
+// fifth.
 ets_FloatPolygon outlineOf(const egp_SpatialGraph& faceA,
                            egp_SpatialGraph referenceA,
                            const ets_Float2DAlt& toReferenceA) {
-  constexpr float kLeastPart = 0.2f;
+  constexpr float kLeastPart = 0.15f;
   const ets_FloatPolygon seen = faceA.convexHull();
   const ets_FloatPolygon expected =
       referenceA.mapXY(toReferenceA.inverse()).convexHull();

@@ -163,6 +163,13 @@ TEST(QualityFilterTest, KnowsTheOutlineFromTheEyes) {
     EXPECT_EQ(quality.minGrey, expected.minGrey);
     EXPECT_EQ(quality.maxGrey, expected.maxGrey);
   }
+
+  // With the mouth, they have an outline of their own in all poses.
+  egp_SpatialGraph withMouth = eyes;
+  withMouth.addNode(6, {40, 20, 0});
+  withMouth.addNode(7, {20, 40, 0});
+  EXPECT_LT(measure(filter(), imageOf(greyAt), withMouth).maxGrey,
+            expected.maxGrey);
 }
 
 TEST(QualityFilterTest, LooksOnlyAtThePicture) {
