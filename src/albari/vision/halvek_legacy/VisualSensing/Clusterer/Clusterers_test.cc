@@ -120,6 +120,15 @@ TYPED_TEST(ClusterersTest, GroupBothOfTwoSiblings) {
   }
 }
 
+// Cues 0 and 1 are of one sibling, 2 and 3 of the other.
+TYPED_TEST(ClusterersTest, GroupWhoWasOnceAloneAndOnceBesideASibling) {
+  Cues cues(4,
+            {{0, 1, .9f}, {2, 3, .8f}, {0, 2, .6f}, {0, 3, .6f}, {1, 3, .6f}});
+  cues.infos[1].inRepelId = cues.infos[2].inRepelId = 12;
+  EXPECT_EQ(this->clusterer.createClusters(kRelator, 0.5f, cues.infos), 2);
+  EXPECT_THAT(cues.clusters(), ElementsAre(1, 1, 2, 2));
+}
+
 TYPED_TEST(ClusterersTest, AssignToTheClustersThatThereAre) {
   Cues cues({7, 0, 0, 4, 0, 0}, {{0, 1, .9f},
                                  {1, 2, .8f},

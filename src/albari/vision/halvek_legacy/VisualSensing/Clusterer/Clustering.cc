@@ -1,6 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/Clustering.h"
 
-#include <iterator>
 #include <numeric>
 
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrow.h"
@@ -92,7 +91,7 @@ std::vector<int32> vcr_Clustering::centres() {
   return centres;
 }
 
-// Among records that have no cluster.
+// Among records that are not placed.
 void vcr_Clustering::findBestNeighbours(const Order& orderA) {
   const auto link = [&](int32 indexA, int32 neighbourA, float simA) {
     vcr_CueInfo& record = baseE[indexA];
@@ -190,18 +189,29 @@ void vcr_Clustering::placeSeed(int32 clusterA) {
   seed.place();
 }
 
-// Those whom only rivals keep out of all clusters need others. These may suit
-// some better who have a cluster already, so that all have to grow anew.
-// Returns false if there are no new ones.
+// Those whom only rivals keep out of all clusters need others, together with
+// whoever is most similar to them. New clusters may suit some better who have
+// one already, so that all have to grow anew. Returns false if there are none.
 bool vcr_Clustering::sowForRivals(Order& orderA) {
   const auto isPlaced = [&](int32 indexA) { return baseE[indexA].isPlaced(); };
   const size_t clusters = seedsE.size();
   Order left;
-  std::remove_copy_if(orderA.begin(), orderA.end(), std::back_inserter(left),
-                      isPlaced);
+  for (const int32 index : orderA) {
+    const vcr_CueInfo& record = baseE[index];
+    const bool isSeed = record.id != -1 && seedsE[record.id] == index;
+    if (!isSeed && !(isPlaced(index) && isPlaced(record.bestIdx))) {
+      left.push_back(index);
+    }
+  }
+  for (const int32 index : left) baseE[index].poolToClusterSim = 0;
   findBestNeighbours(left);
   sow(left);
-  if (seedsE.size() == clusters) return false;
+  if (seedsE.size() == clusters) {
+    for (const int32 index : left) {
+      if (baseE[index].id != -1) baseE[index].place();
+    }
+    return false;
+  }
   for (const int32 index : orderA) leaveCluster(index);
   for (size_t i = 0; i < seedsE.size(); ++i) placeSeed(static_cast<int32>(i));
   for (const int32 seed : seedsE) offerToNeighbours(seed, [](int32, float) {});

@@ -32,6 +32,16 @@ vfr_SowGrowLink bestLink(const vfr_SowGrowNode& nodeA,
   return best;
 }
 
+// Whether the most similar cue has no cluster.
+bool isNearestFree(const vfr_SowGrowNode& nodeA, const ebs_IntArr& idArrA) {
+  const auto nearest = std::max_element(
+      nodeA.links.begin(), nodeA.links.end(),
+      [](const vfr_SowGrowLink& aA, const vfr_SowGrowLink& bA) {
+        return aA.sim < bA.sim;
+      });
+  return nearest != nodeA.links.end() && idArrA[nearest->index] == -1;
+}
+
 std::vector<uint32> imageStamps(const vfr_SowGrowCues& cuesA) {
   std::vector<uint32> stamps(cuesA.cues.size(), 0);
   if (!cuesA.keepImageApart) return stamps;
@@ -51,15 +61,21 @@ ebs_IntArr vfr_sowGrowCreate(const vfr_SowGrowThresholds& thresholdsA,
   if (ids.size() == 0) return ids;
   ids.fill(-1);
   const vfr_SowGrowGraph graph = vfr_sowGrowNeighbours(thresholdsA, cuesA, ids);
-  // Those whom only rivals keep out of all clusters need others. These may suit
-  // some better who have a cluster already, so that all grow anew.
+  // Those whom only rivals keep out of all clusters need others, together with
+  // whoever is most similar to them. New clusters may suit some better who have
+  // one already, so that all grow anew.
   ebs_IntArr seeds = ids;
   for (;;) {
     ebs_IntArr sown = ids;
-    vfr_sowGrowSow(thresholdsA, graph, sown);
-    if (sown == ids) break;
     for (int32 i = 0; i < ids.size(); ++i) {
-      if (ids[i] == -1) seeds[i] = sown[i];
+      const bool isSeed = seeds[i] != -1;
+      if (!isSeed && isNearestFree(graph[i], ids)) sown[i] = -1;
+    }
+    vfr_sowGrowSow(thresholdsA, graph, sown);
+    const int32 clusters = ids.max() + 1;
+    if (sown.max() < clusters) break;
+    for (int32 i = 0; i < ids.size(); ++i) {
+      if (sown[i] >= clusters) seeds[i] = sown[i];
     }
     ids = seeds;
     vfr_sowGrowGrow(graph, ids);

@@ -112,6 +112,20 @@ TEST(SowGrowStampTest, GroupsBothOfTwoSiblings) {
               ElementsAre(0, 1, 0, 1, 0, 1, 0, 1));
 }
 
+// Cues 0 and 1 are of one sibling, 2 and 3 of the other.
+TEST(SowGrowStampTest, GroupsWhoWasOnceAloneAndOnceBesideASibling) {
+  const ebs_ObjectArr cues = makeCues(
+      4, {{0, 1, .9f}, {2, 3, .8f}, {0, 2, .6f}, {0, 3, .6f}, {1, 3, .6f}});
+  StampRelator relator;
+  vfr_SowGrowCues all = block(cues, relator);
+  all.keepImageApart = true;
+  for (int32 i = 0; i < cues.size(); ++i) {
+    relator.stamps[all.cues[i]] = i == 1 || i == 2 ? 12 : 0;
+  }
+  EXPECT_THAT(vfr_sowGrowCreate(thresholds(0.5f), all, -1),
+              ElementsAre(0, 0, 1, 1));
+}
+
 TEST(SowGrowStepTest, WeighsCopiesLess) {
   EXPECT_NEAR(vfr_sowGrowWeight(0.9f, 0.5f, 0.98f), 0.4f, 1e-6);
   EXPECT_NEAR(vfr_sowGrowWeight(0.985f, 0.5f, 0.98f), 0.485f * 0.015f, 1e-6);
