@@ -193,14 +193,13 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
                                                       face.confidence, timeA);
   }
   for (const Face& face : sure) {
-    if (face.track >= 0 || !makeRoom(face.graph, timeA, kPatience)) {
-      continue;
-    }
+    if (face.track >= 0 || !makeRoom(face.graph, timeA, kPatience)) continue;
     int32 id;
     addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
                        id);
   }
   for (const Face& face : unsure) {
+    if (freePlaces() <= 0) break;
     int32 id;
     addTrack(&id).initDormant(&detectorA, imageA, face.graph, face.confidence,
                               timeA, id);
@@ -208,15 +207,13 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
 }
 
 void vtr_FastTracker::mergeTracks() {
-  // Those who are lost keep their order: the last one is the first to go.
+  // Those who are lost keep their order.
   std::stable_sort(tracks().begin(), tracks().end(),
                    [](const TrackPtr& aA, const TrackPtr& bA) {
                      return aA->confidence() > std::max(bA->confidence(), 0.0f);
                    });
   removeDuplicates();
-  if (maxTracks > 0 && tracks().size() > static_cast<size_t>(maxTracks)) {
-    tracks().resize(static_cast<size_t>(maxTracks));
-  }
+  removeExcess();
 }
 
 FACE_NAMESPACE_END

@@ -240,27 +240,24 @@ TEST_F(FastTrackerTest, StaysWithTheFacesThatItFollows) {
   EXPECT_THAT(process(9), testing::UnorderedElementsAre(testing::Le(1), 2));
 }
 
-// Nobody takes her place at once, however often the detector looks.
-TEST_F(FastTrackerTest, StaysWithAFaceThatIsMissedForAMoment) {
+// A new face, which may be hers, is followed at once, but only as long as she
+// is missed.
+TEST_F(FastTrackerTest, GivesFacesTheirPlacesBack) {
   tracker.setMaxObjects(2);
   tracker.intervalFull = {0, 0};
   script.hasVision = true;
   script.revisorConfidence = -1;
-  setFaces({50, 150});
-  script.faces[1].act = 0.8f;
-  EXPECT_THAT(process(0), ElementsAre(0, 1));
-  for (int32 time = 1; time < 20; ++time) {
+  for (int32 time = 0; time < 20; ++time) {
+    setFaces({50, 150, 250});
+    script.faces[1].act = 0.8f;
+    script.faces[2].act = 0.7f;
+    EXPECT_THAT(process(time), testing::UnorderedElementsAre(0, 1)) << time;
     setFaces({50, 250});
-    for (int32 frame = 0; frame < 8; ++frame) {
-      EXPECT_THAT(process(time + 0.1 * frame), ElementsAre(0)) << time;
+    for (int32 frame = 1; frame < 8; ++frame) {
+      EXPECT_THAT(process(time + 0.1 * frame),
+                  testing::UnorderedElementsAre(0, testing::Ge(2)));
     }
-    setFaces({50, 150});
-    EXPECT_THAT(process(time + 0.9), testing::UnorderedElementsAre(0, 1));
   }
-  // Until she has gone.
-  setFaces({50, 250});
-  process(21);
-  EXPECT_THAT(process(22), testing::UnorderedElementsAre(0, 2));
 }
 
 // Nor does what is hardly a face.
@@ -281,6 +278,23 @@ TEST_F(FastTrackerTest, KeepsLostFacesRatherThanUnsureOnes) {
   EXPECT_THAT(process(1), ElementsAre(0));
   setTwo(150, 1);
   EXPECT_THAT(process(2), ElementsAre(0, 1));
+}
+
+// Such as that on a poster, beside which somebody enters.
+TEST_F(FastTrackerTest, KeepsNoPlaceForAnUnsureFace) {
+  tracker.setMaxObjects(2);
+  tracker.intervalFull = {0, 0};
+  vde_BoxParam box;
+  box.scale = 2;
+  tracker.blindRegion.set(box);
+  script.hasVision = true;
+  script.confidences = {0.9f, -0.1f};
+  for (int32 frame = 0; frame < 20; ++frame) {
+    setFaces({250, 50});
+    script.faces[0].gdx = 1;
+    if (frame >= 10) script.faces.append(vde_DetInfo({150, 80, 1}, 0.9f));
+    EXPECT_EQ(process(0.1 * frame).size(), frame < 10 ? 1u : 2u) << frame;
+  }
 }
 
 TEST_F(FastTrackerTest, IsStoredWithAllSettings) {

@@ -26,6 +26,7 @@ int32 vtr_MultiTracker::process(const eim_Image& imageA, double timeStampA,
   vde_DetInfoArr infos;
   follow(imageA, *found, advance(timeStampA, frameTime()), boxParamA, infos);
   removeDuplicates();
+  removeExcess();
   if (!tracks().empty()) {
     report(infoArrA);
     return infoArrA.size();

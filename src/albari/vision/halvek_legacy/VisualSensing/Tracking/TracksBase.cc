@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <limits>
 #include <utility>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
@@ -9,18 +10,11 @@
 
 FACE_NAMESPACE_BEGIN
 
-namespace {
-
-bool hasGone(const vtr_Track& trackA, double timeA, double patienceA) {
-  return trackA.isLost() && timeA - trackA.timestamp() >= patienceA;
-}
-
-}  // namespace
-
 void vtr_TracksBase::reset() {
   restartClock();
   tracksE.list.clear();
   tracksE.nextId = 0;
+  tracksE.crowdTime = Tracks().crowdTime;
 }
 
 bool vtr_TracksBase::setSmoothness(float smoothnessA) {
@@ -173,25 +167,49 @@ void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,
   }
 }
 
+int32 vtr_TracksBase::freePlaces() const {
+  if (maxCount() <= 0) return std::numeric_limits<int32>::max();
+  const auto seen =
+      std::count_if(tracks().begin(), tracks().end(),
+                    [](const TrackPtr& trackA) { return !trackA->isLost(); });
+  return maxCount() - static_cast<int32>(seen);
+}
+
 bool vtr_TracksBase::makeRoom(const egp_SpatialGraph& graphA, double timeA,
                               double patienceA) {
-  const auto count = static_cast<size_t>(std::max(maxCount(), 0));
-  if (count == 0 || tracks().size() < count) return true;
+  if (freePlaces() > 0) return timeA - tracksE.crowdTime >= patienceA;
   const auto areaOf = [](const egp_SpatialGraph& faceA) {
     const ets_FloatRect box = faceA.boundingBox();
     return box.width() * box.height();
   };
   const auto areaOfTrack = [&](const TrackPtr& trackA) {
-    return hasGone(*trackA, timeA, patienceA) ? 0 : areaOf(trackA->graph());
+    return trackA->isLost() ? std::numeric_limits<float>::infinity()
+                            : areaOf(trackA->graph());
   };
   const auto smallest =
       std::min_element(tracks().rbegin(), tracks().rend(),
                        [&](const TrackPtr& aA, const TrackPtr& bA) {
                          return areaOfTrack(aA) < areaOfTrack(bA);
                        });
-  if (!(areaOf(graphA) > 1.5f * areaOfTrack(*smallest))) return false;
+  if (!(areaOf(graphA) > 1.5f * areaOfTrack(*smallest))) {
+    tracksE.crowdTime = timeA;
+    return false;
+  }
   tracks().erase(std::next(smallest).base());
   return true;
+}
+
+void vtr_TracksBase::removeExcess() {
+  const auto idIfSeen = [](const TrackPtr& trackA) {
+    return trackA->isLost() ? -1 : trackA->trackId();
+  };
+  while (freePlaces() < 0) {
+    tracks().erase(
+        std::max_element(tracks().begin(), tracks().end(),
+                         [&](const TrackPtr& aA, const TrackPtr& bA) {
+                           return idIfSeen(aA) < idIfSeen(bA);
+                         }));
+  }
 }
 
 vtr_Track& vtr_TracksBase::addTrack(int32* idA) {
@@ -205,9 +223,10 @@ vtr_Track& vtr_TracksBase::addTrack(int32* idA) {
 }
 
 void vtr_TracksBase::removeLost(double timeA, double patienceA) {
-  const auto firstGone = std::remove_if(
-      tracks().begin(), tracks().end(),
-      [&](const TrackPtr& t) { return hasGone(*t, timeA, patienceA); });
+  const auto firstGone =
+      std::remove_if(tracks().begin(), tracks().end(), [&](const TrackPtr& t) {
+        return t->isLost() && timeA - t->timestamp() >= patienceA;
+      });
   tracks().erase(firstGone, tracks().end());
 }
 

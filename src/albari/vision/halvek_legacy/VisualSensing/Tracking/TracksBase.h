@@ -2,6 +2,7 @@
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_TRACKING_TRACKSBASE_H_
 
 #include <functional>
+#include <limits>
 #include <vector>
 
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/DetInfo.h"
@@ -32,8 +33,9 @@ class vtr_TracksBase : public vtr_TrackerBase {
 
  protected:
   using TrackPtr = ert_TmplPtr<vtr_Track>;
-  // For how many seconds somebody may be lost before her place is free. People
-  // turn their heads for about as long, however often the detector looks.
+  // For how many seconds somebody who is lost keeps her id, and her place in a
+  // crowd. People turn their heads for about as long, however often the
+  // detector looks.
   static constexpr double kPatience = 1;
   // What the detector has found.
   struct Face {
@@ -50,6 +52,8 @@ class vtr_TracksBase : public vtr_TrackerBase {
   struct Tracks {
     std::vector<TrackPtr> list;
     int32 nextId = 0;
+    // When there was last no room for somebody: in a crowd.
+    double crowdTime = std::numeric_limits<float>::lowest();
     ebs_Object* sharedData = nullptr;  // Not owned.
     vde_Detector* detector = nullptr;  // That they use. Not owned.
   };
@@ -86,10 +90,16 @@ class vtr_TracksBase : public vtr_TrackerBase {
                     double patienceA);
   // How many faces to follow at most. 0 for any number.
   virtual int32 maxCount() const = 0;
-  // Whether there is room for a new face. If there is none, somebody who has
-  // been lost for so long makes room, or the smallest one of the others, but
-  // only for one that is clearly larger: else they would take turns.
+  // For how many more there is room, negative if too many are seen. Those who
+  // are lost need none: a new face may be one of them, elsewhere.
+  int32 freePlaces() const;
+  // Whether there is room for a new face. In a crowd, people would take turns:
+  // there, free places wait for those who have just been lost, and if there are
+  // none, the smallest face makes room, but only for one that is clearly
+  // larger.
   bool makeRoom(const egp_SpatialGraph& graphA, double timeA, double patienceA);
+  // Those who came last leave their places to those who have come back.
+  void removeExcess();
   // A new track, to which the caller introduces the face.
   vtr_Track& addTrack(int32* idA);
   // Those who have been lost for so long.
