@@ -12,6 +12,8 @@ namespace {
 
 constexpr int64_t kSecondNs = 1000000000;
 constexpr int64_t kMaxRate = 30;  // Frames per second, like all rates here.
+// Cameras that start again take longer.
+constexpr int64_t kMaxIntervalNs = kSecondNs / 3;
 
 constexpr int64_t kLowRateSlack = 5;
 constexpr int kMaxLowRates = 2;
@@ -58,7 +60,8 @@ bool IsFrameRateIrregular(
     const Exposure& from = exposures[i];
     const Exposure& to = exposures[i + 1];
     int64_t interval_ns = Interval(from, to);
-    if (to.duration_ns == 0 || interval_ns <= 0 || interval_ns > kSecondNs) {
+    if (to.duration_ns == 0 || interval_ns <= 0 ||
+        interval_ns > kMaxIntervalNs) {
       return false;
     }
     if (last_interval_ns > 0) {

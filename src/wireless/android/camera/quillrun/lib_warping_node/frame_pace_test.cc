@@ -175,13 +175,15 @@ TEST(FrameRateTimestampsTest, MayLackTwoFrames) {
 }
 
 TEST(FrameRateTimestampsTest, MayPauseBeforeAnUnevenStart) {
-  auto frames = Frames(30, 30, 10 * kMillisecond);
-  int64_t delay_ms = 0;
-  for (size_t i = 3; i < frames.size(); ++i) {
-    delay_ms += i == 3 ? 5000 : i < 6 ? 33 : 0;
-    frames[i].start_ns += delay_ms * kMillisecond;
+  for (const int pause_ms : {350, 5000}) {
+    auto frames = Frames(30, 30, 10 * kMillisecond);
+    int64_t delay_ms = 0;
+    for (size_t i = 3; i < frames.size(); ++i) {
+      delay_ms += i == 3 ? pause_ms : i < 6 ? 33 : 0;
+      frames[i].start_ns += delay_ms * kMillisecond;
+    }
+    EXPECT_FALSE(IsFrameRateIrregular(frames)) << pause_ms;
   }
-  EXPECT_FALSE(IsFrameRateIrregular(frames));
 }
 
 TEST(FrameRateTimestampsTest, MayBeAnything) {
