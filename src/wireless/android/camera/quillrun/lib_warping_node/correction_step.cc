@@ -23,7 +23,6 @@ namespace quillrun {
 namespace {
 
 using common::LookupMesh;
-using common::Plane;
 using common::Vector2_32f;
 using common::Vector2_32i;
 using lib_face::FaceInfo;
@@ -35,9 +34,8 @@ using orthane::OrthanePreviewManager;
 constexpr int kCoefficientOrder[] = {0, 1, 6, 7, 2, 3, 4, 5, 8, 9, 10, 11};
 
 // Detectors miss a face now and then, which must not shake the picture. So long
-// all faces stay where they were. Frames that are further apart need not
-// resemble each other.
-constexpr uint64_t kMaxPauseNs = 1000000000 / 3;
+// a face stays.
+constexpr uint64_t kMaxMissedFrames = 10;
 
 // False if the box is empty.
 bool SetBox(const uint32_t (&rectangle)[4], orthane::AABB* box) {
@@ -96,14 +94,6 @@ bool HaveSameShape(const Vector2_32i& a, const Vector2_32i& b) {
   return std::abs(ratio - 1) < kTolerance;
 }
 
-// Also while the user zooms smoothly, but not for a photo among smaller frames.
-bool HaveSimilarSize(const Vector2_32i& a, const Vector2_32i& b) {
-  constexpr float kTolerance = 0.05f;
-  const Vector2_32f ratio = a.Cast<float>() / b.Cast<float>();
-  return std::abs(ratio.x() - 1) < kTolerance &&
-         std::abs(ratio.y() - 1) < kTolerance;
-}
-
 // Where the middle of the frame grows by these factors.
 void ZoomIn(const Vector2_32f& factors, FaceInfo* faces) {
   constexpr FaceInfo::Vector4_32f kMiddle = {0.5f, 0.5f, 0.5f, 0.5f};
@@ -114,37 +104,37 @@ void ZoomIn(const Vector2_32f& factors, FaceInfo* faces) {
   }
 }
 
-uint64_t Distance(int64_t a, int64_t b) {
-  const auto [least, most] = std::minmax(a, b);
-  return static_cast<uint64_t>(most) - static_cast<uint64_t>(least);
+float SquaredDistance(const FaceInfo::Vector4_32f& box1,
+                      const FaceInfo::Vector4_32f& box2) {
+  const FaceInfo::Vector4_32f d = box1 - box2;
+  const float x = d[0] + d[1];
+  const float y = d[2] + d[3];
+  return x * x + y * y;
 }
 
-// Where a face comes or goes, the picture glides to its new shape, as a jump
-// would show: no vertex moves faster than this, and all take the same share of
-// their way. An empty `shape` takes the new one.
-void MoveTowards(const Plane<float, 2>& goal, uint64_t passed_ns,
-                 Plane<float, 2>* shape) {
-  constexpr float kCellsPerNs = 2.4e-9f;  // Some 300 pixels of 4000 a second.
-  const float max_step = kCellsPerNs * passed_ns;
-  float longest_way = 0;
-  for (int row = 0; row < shape->Height(); ++row) {
-    for (int column = 0; column < shape->Width(); ++column) {
-      const Vector2_32f way = goal.At(column, row) - shape->At(column, row);
-      longest_way = std::max(longest_way, std::hypot(way.x(), way.y()));
+// Which of the last faces are among the new ones. Not all hosts keep the ids of
+// faces, and where phones turn, faces go far: each is the nearest that is left.
+std::vector<bool> FindAgain(const std::vector<FaceInfo::Vector4_32f>& last,
+                            const std::vector<FaceInfo::Vector4_32f>& news) {
+  std::vector<bool> found(last.size());
+  for (const FaceInfo::Vector4_32f& box : news) {
+    int nearest = -1;
+    for (size_t i = 0; i < last.size(); ++i) {
+      if (!found[i] &&
+          (nearest < 0 || SquaredDistance(box, last[i]) <
+                              SquaredDistance(box, last[nearest]))) {
+        nearest = i;
+      }
     }
+    if (nearest >= 0) found[nearest] = true;
   }
-  if (longest_way > max_step) {
-    const float rest = 1 - max_step / longest_way;
-    *shape = goal - Vector2_32f{rest, rest} * (goal - *shape);
-  } else {
-    *shape = goal;
-  }
+  return found;
 }
 
 // The mesh of a picture that is `scale` times as large, seen from its middle.
 // Around the old one, the outer cells go on straight.
 LookupMesh ScalePicture(const LookupMesh& mesh, float scale) {
-  const Plane<float, 2>& points = mesh.GridData();
+  const common::Plane<float, 2>& points = mesh.GridData();
   const int columns = points.Width() - 1;
   const int rows = points.Height() - 1;
   LookupMesh scaled = mesh;
@@ -175,8 +165,8 @@ bool IsPlausible(float coordinate) {
 
 void CorrectionStep::BeginAnew() {
   faces_.Clear();
+  face_frame_ids_.clear();
   faces_frame_size_ = {};
-  is_new_ = true;
 }
 
 std::vector<float> CorrectionStep::Run(int64_t frame_id, float crop_scale) {
@@ -232,20 +222,6 @@ bool CorrectionStep::HasPreviewManager(int64_t frame_id) {
   return preview_manager_ != nullptr;
 }
 
-uint64_t CorrectionStep::TimeSinceLastFrame(int64_t frame_id) {
-  const int64_t time_ns = ReadOrZero(metadata_.soe_aligned_timestamp, frame_id);
-  const auto now = std::chrono::steady_clock::now();
-  const int64_t last_time_ns = std::exchange(last_time_ns_, time_ns);
-  const uint64_t num_frames =
-      Distance(std::exchange(last_frame_id_, frame_id), frame_id);
-  const std::chrono::nanoseconds wait = now - std::exchange(last_call_, now);
-  if (time_ns != 0 && last_time_ns != 0) return Distance(last_time_ns, time_ns);
-  // Recorded videos may come faster than they were taken.
-  constexpr uint64_t kSecondNs = 1000000000;
-  return std::max<uint64_t>(
-      wait.count(), kSecondNs * std::min<uint64_t>(num_frames, 30) / 30);
-}
-
 LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
                                         const Vector2_32i& frame_size,
                                         const LookupMesh& straightening) {
@@ -266,22 +242,18 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   *request.mutable_unused_2() = crop;
   live_processor_->SetFrameRequest(request);
 
+  const auto now = std::chrono::steady_clock::now();
+  is_after_pause_ |=
+      now - std::exchange(last_call_, now) > std::chrono::seconds(1);
   const util::StatusOr<FaceInfo> news =
       GetExternalFaces(metadata_, frame_id, /*crop=*/{});
-  const uint64_t passed_ns = TimeSinceLastFrame(frame_id);
-  if (properties_.forphoto == 1 || passed_ns > kMaxPauseNs) is_new_ = true;
   const Vector2_32i last_size = std::exchange(faces_frame_size_, frame_size);
   const std::vector<FaceInfo::Vector4_32f> last_boxes = faces_.face_boxes;
   const bool has_zoomed = last_size != frame_size;
   if (has_zoomed) {
     ZoomIn(last_size.Cast<float>() / frame_size.Cast<float>(), &faces_);
   }
-  missed_ns_ += std::min(passed_ns, kMaxPauseNs);
-  if (news.ok() && (is_new_ || news->NumFaces() >= faces_.NumFaces() ||
-                    missed_ns_ > kMaxPauseNs)) {
-    faces_ = *news;
-    missed_ns_ = 0;
-  }
+  if (news.ok()) UpdateFaces(frame_id, *news);
   // Hosts repeat their faces until they have looked for them again.
   if (has_new_shape || has_zoomed || faces_.face_boxes != last_boxes) {
     live_processor_->SetFaceInfo(faces_);
@@ -289,16 +261,31 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
     if (!status.ok()) LOG(WARNING) << "Faces are not corrected: " << status;
   }
 
+  // The processor counts in pixels of the frame that it was made for.
   const LookupMesh& face_mesh = live_processor_->OutputMesh();
-  Plane<float, 2> goal;
-  goal = face_mesh.InverseCellSize() * face_mesh.GridData();
-  if (is_new_ || !HaveSimilarSize(last_size, frame_size)) shape_ = {};
-  MoveTowards(goal, passed_ns, &shape_);
-  if (news.ok()) is_new_ = false;
   LookupMesh shape = straightening;
-  shape.GridData() = straightening.CellSize() * shape_;
+  shape.GridData() =
+      straightening.CellSize() / face_mesh.CellSize() * face_mesh.GridData();
   // The lens bends what perspective stretches.
   return Compose(straightening, shape);
+}
+
+void CorrectionStep::UpdateFaces(int64_t frame_id, FaceInfo news) {
+  if (std::exchange(is_after_pause_, false)) {
+    faces_.Clear();
+    face_frame_ids_.clear();
+  }
+  std::vector<int64_t> frame_ids(news.NumFaces(), frame_id);
+  const std::vector<bool> found = FindAgain(faces_.face_boxes, news.face_boxes);
+  for (int32_t i = 0; i < faces_.NumFaces(); ++i) {
+    // Too many also if the host counts frames anew.
+    const uint64_t missed_frames = frame_id - face_frame_ids_[i];
+    if (found[i] || missed_frames > kMaxMissedFrames) continue;
+    news.AppendFace(faces_, i);
+    frame_ids.push_back(face_frame_ids_[i]);
+  }
+  faces_ = std::move(news);
+  face_frame_ids_ = std::move(frame_ids);
 }
 
 }  // namespace quillrun

@@ -7,7 +7,6 @@
 #include <string>
 #include <vector>
 
-#include "wireless/android/camera/common/plane.h"
 #include "wireless/android/camera/common/vector.h"
 #include "wireless/android/camera/common/warp_mesh.h"
 #include "wireless/android/camera/lib_face/face_info.h"
@@ -44,14 +43,13 @@ class CorrectionStep {
   // none.
   bool HasPreviewManager(int64_t frame_id);
 
-  // If the host does not tell when frames are taken, the clock and their
-  // numbers do.
-  uint64_t TimeSinceLastFrame(int64_t frame_id);
   // The mesh in which faces have their shape, given the one that only
   // straightens the frame.
   common::LookupMesh CorrectFaces(int64_t frame_id,
                                   const common::Vector2_32i& frame_size,
                                   const common::LookupMesh& straightening);
+  // Keeps faces that the host misses only for a moment.
+  void UpdateFaces(int64_t frame_id, lib_face::FaceInfo news);
 
   const WarpingProperties& properties_;
   const WarpingMetadata& metadata_;
@@ -61,19 +59,13 @@ class CorrectionStep {
   std::unique_ptr<orthane::LiveOrthaneProcessor> live_processor_;
   common::Vector2_32i live_frame_size_;  // That it was made for.
   std::string lens_;  // How the host described that of the preview.
-  // Of the last frame. The host may not have told the first one.
-  int64_t last_time_ns_ = 0;
-  int64_t last_frame_id_ = 0;
   std::chrono::steady_clock::time_point last_call_;
-  // After a pause, until the host tells of faces: the picture need not resemble
-  // the last one.
-  bool is_new_ = true;
+  // Until the host tells of faces. Others may be there, as in the next photo.
+  bool is_after_pause_ = false;
   // The last that the host told, where they are in the last frame.
   lib_face::FaceInfo faces_;
-  uint64_t missed_ns_ = 0;  // Since the host saw them all.
+  std::vector<int64_t> face_frame_ids_;  // Where the host saw each last.
   common::Vector2_32i faces_frame_size_;
-  // What they did to it, in cells: frames may have other sizes.
-  common::Plane<float, 2> shape_;
 };
 
 }  // namespace quillrun

@@ -65,11 +65,6 @@ class CorrectionStepTest : public testing::Test {
     host_.Send<float>("face_3d_pose", frame_id, {0, 0, 0});
   }
 
-  void SendTime(int64_t frame_id, int64_t time_ms) {
-    host_.Send<int64_t>("soe_aligned_timestamp", frame_id,
-                        {(5000 + time_ms) * 1000000});
-  }
-
   void ExpectPoint(int64_t frame_id, int column, int row, float x, float y,
                    float tolerance = 0.1f) {
     const std::vector<float> mesh =
@@ -209,7 +204,6 @@ TEST_F(CorrectionStepTest, KeepsFacesThatTheHostMissesForAMoment) {
   SendLens(0, std::vector<float>(12));
   for (int64_t id = 0; id < 20; ++id) {
     SendMetadata(id, 0);
-    SendTime(id, 33 * id);
     SendFace(id);
     if (id > 0) host_.Send<int64_t>("face_ids", id, {});
     host_.Process(id);
@@ -218,72 +212,19 @@ TEST_F(CorrectionStepTest, KeepsFacesThatTheHostMissesForAMoment) {
   ExpectPoint(19, 25, 11, 18432, -2048);
 }
 
-TEST_F(CorrectionStepTest, GlidesWhereAFaceComesOrGoes) {
+TEST_F(CorrectionStepTest, BendsNoPhotoForTheFacesOfTheOneBefore) {
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   SendLens(0, std::vector<float>(12));
-  std::vector<float> last;
-  int64_t time_ms = 0;
-  for (int64_t id = 0; id < 60; ++id) {
-    // Some frames come late, and some twice.
-    constexpr int64_t kIntervalsMs[] = {33, 0, 100};
-    const int64_t interval_ms = kIntervalsMs[id % 3];
+  for (const int64_t id : {0, 1}) {
     SendMetadata(id, 0);
-    SendTime(id, time_ms += interval_ms);
-    // Its user begins to zoom in.
-    const int64_t width = 4000 - 4 * std::max<int64_t>(id - 24, 0);
-    host_.Send<int64_t>("sensor_crop_info", id, {0, 0, width, width * 3 / 4});
     SendFace(id);
-    if (id < 5 || id >= 25) host_.Send<int64_t>("face_ids", id, {});
-    host_.Process(id);
-    const auto mesh = host_.Get<float>("realtime_grid_transform", id);
-    if (id > 0) {
-      ASSERT_THAT(mesh, Pointwise(FloatNear(6 * interval_ms + 1), last)) << id;
-    }
-    last = mesh;
-  }
-  ExpectPoint(24, 25, 11, 17340.8f, -1992.4f, 16);
-  ExpectPoint(59, 25, 11, 18432, -2048);
-}
-
-TEST_F(CorrectionStepTest, BeginsAnewAfterAPauseAndWithEachPhoto) {
-  const struct {
-    int64_t time_ms;
-    std::vector<int64_t> face_ids;
-    bool is_photo, has_news;
-  } frames[] = {{0, {1}, false, true},    {1000, {}, false, true},
-                {2000, {1}, false, true}, {3000, {1}, false, false},
-                {3033, {}, false, true},  {3066, {1}, true, true},
-                {3100, {1}, true, false}, {3133, {}, true, true}};
-  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
-  SendLens(0, std::vector<float>(12));
-  int64_t id = 0;
-  for (const auto& [time_ms, face_ids, is_photo, has_news] : frames) {
-    host_.SetProperty("persist.camera.warping.forphoto", uint32_t{is_photo});
-    SendMetadata(id, 0);
-    SendTime(id, time_ms);
-    if (has_news) {
-      SendFace(id);
-      host_.Send("face_ids", id, face_ids);
+    if (id == 1) {
+      host_.Send<int64_t>("face_ids", id, {});
+      absl::SleepFor(absl::Milliseconds(1100));
     }
     host_.Process(id);
-    ExpectPoint(id++, 25, 11, face_ids.empty() ? 18432 : 17340.8f, -2020, 64);
   }
-}
-
-// Recorded videos come fast, and photos slowly.
-TEST_F(CorrectionStepTest, NeedsNoTimesOfFrames) {
-  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
-  SendLens(0, std::vector<float>(12));
-  for (int64_t id = 0; id < 12; ++id) {
-    if (id == 11) absl::SleepFor(absl::Milliseconds(400));
-    SendMetadata(id, 0);
-    host_.Send<int64_t>("soe_aligned_timestamp", id, {0});
-    SendFace(id);
-    if (id == 0 || id == 11) host_.Send<int64_t>("face_ids", id, {});
-    host_.Process(id);
-  }
-  ExpectPoint(10, 25, 11, 17340.8f, -1992.4f, 16);
-  ExpectPoint(11, 25, 11, 18432, -2048);
+  ExpectPoint(1, 25, 11, 18432, -2048);
 }
 
 TEST_F(CorrectionStepTest, LeavesNothingWhereAFaceWas) {
@@ -291,15 +232,13 @@ TEST_F(CorrectionStepTest, LeavesNothingWhereAFaceWas) {
   SendLens(0, std::vector<float>(12));
   for (const int64_t id : {0, 1, 2}) {
     SendMetadata(id, 0);
-    SendTime(id, 33 * id);
     SendFace(id);
     // A turning phone carries faces further than their width.
     if (id == 1) host_.Send<float>("face_rects", id, {610, 1207, 990, 1693});
     host_.Process(id);
   }
-  EXPECT_THAT(
-      host_.Get<float>("realtime_grid_transform", 2),
-      Pointwise(FloatNear(1), host_.Get<float>("realtime_grid_transform", 0)));
+  EXPECT_EQ(host_.Get<float>("realtime_grid_transform", 2),
+            host_.Get<float>("realtime_grid_transform", 0));
 }
 
 TEST_F(CorrectionStepTest, MakesNewMeshesOnlyForFacesThatMove) {
@@ -312,7 +251,6 @@ TEST_F(CorrectionStepTest, MakesNewMeshesOnlyForFacesThatMove) {
   for (const auto& box : {here, here, there, there, here}) {
     const int64_t frame_id = meshes.size();
     SendMetadata(frame_id, 0);
-    SendTime(frame_id, 33 * frame_id);
     SendFace(frame_id, box);
     host_.Send<int64_t>("face_ids", frame_id, {frame_id});
     host_.Process(frame_id);

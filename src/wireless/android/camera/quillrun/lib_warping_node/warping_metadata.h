@@ -103,9 +103,7 @@ struct WarpingProperties {
   int32_t vcmdelay = 0;   // Frames by which the lens position comes late.
   uint32_t process = 2;   // What a call does: a kalmet::FilterMode.
   uint32_t fusemode = kIgnoreRuntime;
-  // 1 does without face-aware stabilisation, and corrects each wide-angle frame
-  // by itself.
-  uint32_t forphoto = 0;
+  uint32_t forphoto = 0;  // 1 does without face-aware stabilisation.
   uint8_t liverf = 0;     // 1 corrects faces at the edge of wide-angle frames.
 
   // Read when face-aware stabilisation is set up.

@@ -54,6 +54,7 @@ BENCHMARK(BM_TakeMetadataOfOneFrame);
 // A wide-angle frame with faces, whose shape the node corrects.
 void BM_CorrectFaces(benchmark::State& state) {
   TestHost host{std::make_unique<WarpingNode>()};
+  host.SetProperty("persist.camera.warping.forphoto", uint32_t{1});
   host.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   int64_t frame_id = 0;
   for (auto _ : state) {
