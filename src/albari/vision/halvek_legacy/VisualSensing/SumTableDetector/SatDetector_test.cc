@@ -110,23 +110,18 @@ TEST(SatFeatureTest, LetsOtherFeaturesLookFirst) {
               EndsWith("no pre feature attached"));
 }
 
-// Every few places, as long as there is room for as many beside them.
+// Those stand for all places, the last ones in the image, too.
 TEST(SatFeatureTest, LooksFirstAtAFewPlaces) {
-  struct Case {
-    int32 imageSize, stride, lastColumn, lastRow;
-  };
-  for (const Case& c : {Case{20, 3, 11, 10}, Case{20, 4, 7, 7},
-                        Case{24, 4, 11, 11}, Case{25, 4, 15, 15}}) {
-    const eim_ByteImage image = stripes(c.imageSize, c.imageSize);
-    vpf_SatScanner scanner;
-    scanner.patchWidth = scanner.patchHeight = 8;
-    scanner.assign(image, {});
-    ets_Int2DVec last;
-    vpf_forPlaces(scanner, &seesAll(), c.stride, 0, 1, [&](int32 xA, int32 yA) {
-      last = {xA, yA};
+  const eim_ByteImage image = stripes(20, 25);
+  vpf_SatScanner scanner;
+  scanner.patchWidth = scanner.patchHeight = 8;
+  scanner.assign(image, {});
+  for (const int32 stride : {2, 3, 4, 5, 99}) {
+    std::vector<int32> looks(scanner.columns() * scanner.rows());
+    vpf_forPlaces(scanner, &seesAll(), stride, 0, 1, [&](int32 xA, int32 yA) {
+      ++looks.at(xA + yA * scanner.columns());
     });
-    EXPECT_EQ(last.x, c.lastColumn) << c.imageSize << " by " << c.stride;
-    EXPECT_EQ(last.y, c.lastRow) << c.imageSize << " by " << c.stride;
+    EXPECT_THAT(looks, testing::Each(1)) << stride;
   }
 }
 

@@ -228,20 +228,21 @@ void vpf_forPlaces(const vpf_SatScanner& scannerA, const vpf_Feature* preA,
                    const std::function<void(int32 xA, int32 yA)>& functionA) {
   const auto callFor = [&](int32 leftA, int32 topA, int32 rightA,
                            int32 bottomA) {
-    for (int32 y = topA; y < std::min(bottomA, scannerA.rows()); ++y) {
+    for (int32 y = topA; y < bottomA; ++y) {
       for (int32 x = leftA; x < rightA; ++x) functionA(x, y);
     }
   };
-  if (preA == nullptr) {
-    return callFor(0, 0, scannerA.columns(), scannerA.rows());
-  }
+  const int32 columns = scannerA.columns();
+  const int32 rows = scannerA.rows();
+  if (preA == nullptr) return callFor(0, 0, columns, rows);
   scannerA.requireFits(*preA);
-  const int32 half = strideA / 2;
-  for (int32 y = half; y <= scannerA.rows() - half; y += strideA) {
-    for (int32 x = half; x <= scannerA.columns() - half; x += strideA) {
-      const float activity = scannerA.activity(*preA, x, y, minContrastA);
-      if (!(activity > preActivityA)) continue;
-      callFor(x - half, y - half, x - half + strideA, y - half + strideA);
+  for (int32 top = 0; top < rows; top += strideA) {
+    const int32 bottom = std::min(top + strideA, rows);
+    for (int32 left = 0; left < columns; left += strideA) {
+      const int32 right = std::min(left + strideA, columns);
+      const float activity = scannerA.activity(
+          *preA, (left + right) / 2, (top + bottom) / 2, minContrastA);
+      if (activity > preActivityA) callFor(left, top, right, bottom);
     }
   }
 }
