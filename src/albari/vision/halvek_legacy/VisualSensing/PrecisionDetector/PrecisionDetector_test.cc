@@ -43,7 +43,7 @@ TEST(PrecisionDetectorTest, FindsFacesOfBothSizes) {
 // there is memory for.
 TEST(PrecisionDetectorTest, LooksForSmallFacesInLargePhotos) {
   vcf_Specs specs = faceFeature().specs();
-  specs.transDev = 500;  // Looks at a few places, and sees a face at each.
+  specs.transDev = 400;  // Looks at a few places, and sees a face at each.
   std::string text = written(faceFeature());
   text.replace(text.find("( 0 )"), 5, "( -999999 )");
   auto feature = readFrom<vcf_QuadFeature>(text);
@@ -57,7 +57,7 @@ TEST(PrecisionDetectorTest, LooksForSmallFacesInLargePhotos) {
   eim_ByteImage photo(1700, 1700);
   photo.fill(140);
   EXPECT_EQ(foundBy(detector, colorImage(photo)),
-            "(100 100 0.2) roll 0 1.000000  ");
+            "(80 80 0.2) roll 0 1.000000  ");
 }
 
 TEST(PrecisionDetectorTest, FindsTurnedFacesWhenAsked) {
