@@ -81,22 +81,21 @@ void vlf_ScanPyramid::makeImage() {
         settingsE.borderSoftening);
   }
 
-  const int32 rows = settingsE.sectionHeight == 0
-                         ? imageE.height()
-                         : std::min(settingsE.sectionHeight, imageE.height());
-  const int64 sumCount = (int64{imageE.width()} + 1) * (int64{rows} + 1);
-  sumsE.sums.size(static_cast<int32>(sumCount), false);
-  sumsE.sqSums.size(static_cast<int32>(sumCount), false);
-  std::fill_n(sumsE.sums.begin(), imageE.width() + 1, 0);
-  std::fill_n(sumsE.sqSums.begin(), imageE.width() + 1, 0);
-  firstRowE = 0;
-  sumRows(0, rows);
+  for (ert_TmplArr<uint32>* const sums : {&sumsE.sums, &sumsE.sqSums}) {
+    sums->size(imageE.width() + 1, false);
+    sums->fill(0);
+  }
+  firstRowE = endRowE = 0;
 }
 
 void vlf_ScanPyramid::provideRows(int32 firstA, int32 lastA) {
   const int32 count = lastA - firstA + settingsE.patchSize.height;
   const int32 end = std::min(firstA + count, imageE.height());
-  const int32 section = settingsE.sectionHeight;
+  // Sums of all rows take 400 MB for a photo of 50 megapixels.
+  constexpr int32 kUsefulHeight = 512;
+  const int32 section = settingsE.sectionHeight == 0
+                            ? std::max(count, kUsefulHeight)
+                            : settingsE.sectionHeight;
   if (end > endRowE && section < count) {
     const ebs_String signature =
         section < settingsE.patchSize.height
@@ -120,7 +119,11 @@ void vlf_ScanPyramid::provideRows(int32 firstA, int32 lastA) {
 }
 
 void vlf_ScanPyramid::sumRows(int32 firstA, int32 endA) {
-  const int64 row = int64{firstA - firstRowE} * (imageE.width() + 1);
+  const int64 width = imageE.width() + 1;
+  for (ert_TmplArr<uint32>* const sums : {&sumsE.sums, &sumsE.sqSums}) {
+    sums->size(static_cast<int32>((endA - firstRowE + 1) * width), true);
+  }
+  const int64 row = (firstA - firstRowE) * width;
   vlf_addIntegralRows(imageE.row(firstA), imageE.width(), endA - firstA,
                       sumsE.sums.data + row, sumsE.sqSums.data + row);
   endRowE = endA;

@@ -15,7 +15,7 @@ struct vlf_ScanSettings {
   int32 borderHeight = 0;   // Below 32.
   float borderSoftening = 0;            // How much of the image fades into it.
   bool useBorderInEffMaxScale = false;  // Whether faces may reach into it.
-  int32 sectionHeight = 0;  // How many rows to sum up at a time; 0 for all.
+  int32 sectionHeight = 0;  // How many rows to sum up at a time; 0 for any.
 };
 
 // An image in falling sizes, with a border, over which a window moves:

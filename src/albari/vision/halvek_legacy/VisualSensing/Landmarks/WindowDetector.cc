@@ -84,7 +84,7 @@ int32 vlf_WindowDetector::process(const eim_ByteImage& imageA,
   eim_ByteImage part;
   part.copy(imageA, region);
   vbs_TmplScan<vlf_Feature> scan(plan);
-  vlf_ScanPyramid pyramid(*this, part, plan.minScale, plan.maxScale,
+  vlf_ScanPyramid pyramid(*this, std::move(part), plan.minScale, plan.maxScale,
                           classId().name);
   do {
     scan.search(pyramid);

@@ -106,7 +106,7 @@ eim_ByteImage texture(int32 widthA, int32 heightA) {
 
 // The sums of all windows, in all sizes.
 std::vector<uint32> windowSums(const vlf_ScanSettings& settingsA) {
-  vlf_ScanPyramid pyramid(settingsA, texture(90, 70), 0.7f, -1);
+  vlf_ScanPyramid pyramid(settingsA, texture(30, 600), 0.7f, -1);
   std::vector<uint32> sums;
   do {
     for (int32 y = 0; y <= pyramid.maxY(); y += 3) {
@@ -125,7 +125,7 @@ TEST(ScanPyramidTest, SumsSectionsLikeTheWhole) {
   vlf_ScanSettings settings = scanSettings(12);
   const std::vector<uint32> expected = windowSums(settings);
   EXPECT_GT(expected.size(), 1000u);
-  for (const int32 section : {12, 17, 500}) {
+  for (const int32 section : {12, 17, 500, 5000}) {
     settings.sectionHeight = section;
     EXPECT_EQ(windowSums(settings), expected) << section;
   }

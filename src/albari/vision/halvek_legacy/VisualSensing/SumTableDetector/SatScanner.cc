@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Convert.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/Feature.h"
@@ -64,7 +65,13 @@ void vpf_SatScanner::assign(const eim_ByteImage& imageA,
   settings.borderHeight = borderHeight;
   eim_ByteImage part;
   part.copy(imageA, regionA.isEmpty() ? imageA.rect() : regionA);
-  stateE.reset(new State(settings, part, minScale, maxScale));
+  stateE.reset(new State(settings, std::move(part), minScale, maxScale));
+}
+
+bool vpf_SatScanner::nextScale() {
+  if (!stateE->pyramid.nextScale()) return false;
+  stateE->sumUp();
+  return true;
 }
 
 ets_Float3DVec vpf_SatScanner::position(int32 xA, int32 yA) const {

@@ -2,6 +2,7 @@
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_SATSCANNER_H_
 
 #include <memory>
+#include <utility>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/ObjectArr.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/ScanPyramid.h"
@@ -54,7 +55,7 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
   // An empty region is the whole image. Raises for settings that lead nowhere.
   void assign(const eim_ByteImage& imageA, const ets_IntRect& regionA);
   // False if there is none.
-  bool nextScale() { return stateE->pyramid.nextScale(); }
+  bool nextScale();
 
   // The places of the window. The last ones in the image do not count.
   int32 columns() const { return std::max(stateE->pyramid.maxX(), 0); }
@@ -92,10 +93,15 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
 
  private:
   struct State {
-    State(const vlf_ScanSettings& settingsA, const eim_ByteImage& imageA,
+    State(const vlf_ScanSettings& settingsA, eim_ByteImage imageA,
           float minScaleA, float maxScaleA)
         : settings(settingsA),
-          pyramid(settings, imageA, minScaleA, maxScaleA, "vpf_SatScanner") {}
+          pyramid(settings, std::move(imageA), minScaleA, maxScaleA,
+                  "vpf_SatScanner") {
+      sumUp();
+    }
+    // All rows, since features look anywhere.
+    void sumUp() { pyramid.provideRows(0, pyramid.maxY()); }
 
     const vlf_ScanSettings settings;
     vlf_ScanPyramid pyramid;
