@@ -177,7 +177,7 @@ int32 vpf_SatDetector::search(
   do {
     if (scanner.columns() == 0 || scanner.rows() == 0) break;
     scanA(scanner, strongest);
-  } while (scanner.nextScale());
+  } while (scanner.next());
 
   if (samePoseA) {
     infoArrA.mergeOverlapsSamePose(overlapThr, width(), height());

@@ -67,6 +67,18 @@ TEST(SatDetectorTest, FindsFacesOfBothSizes) {
   EXPECT_THAT(foundBy(detector, image), EndsWith(kNone));
 }
 
+// Their rows are not summed up all at once.
+TEST(SatDetectorTest, FindsFacesAnywhereInHighPhotos) {
+  const vpf_SatDetector detector = detectorWith(faceFeature());
+  for (int32 y = 2030; y < 2060; ++y) {
+    eim_ByteImage image(24, 4200);
+    image.fill(140);
+    drawTestFace(image, 8, y, 2);
+    EXPECT_EQ(foundBy(detector, image),
+              ebs_format("(8 %i 1) roll 0 0.905148  ", y).c_str());
+  }
+}
+
 TEST(SatDetectorTest, FindsTurnedFacesWhenAsked) {
   const eim_ByteImage image = turnedRight(twoTestFaces());
   EXPECT_FALSE(detectorWith(faceFeature()).setRollRange(-180, 360));

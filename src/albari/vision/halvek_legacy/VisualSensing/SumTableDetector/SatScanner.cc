@@ -66,23 +66,38 @@ void vpf_SatScanner::assign(const eim_ByteImage& imageA,
   eim_ByteImage part;
   part.copy(imageA, regionA.isEmpty() ? imageA.rect() : regionA);
   stateE.reset(new State(settings, std::move(part), minScale, maxScale));
+  sumUp();
 }
 
-bool vpf_SatScanner::nextScale() {
-  if (!stateE->pyramid.nextScale()) return false;
-  stateE->sumUp();
+bool vpf_SatScanner::next() {
+  if (stateE->top + kMaxRows < stateE->pyramid.maxY()) {
+    stateE->top += kMaxRows;
+  } else if (stateE->pyramid.nextScale()) {
+    stateE->top = 0;
+  } else {
+    return false;
+  }
+  sumUp();
   return true;
+}
+
+// Windows that lie across may be higher.
+void vpf_SatScanner::sumUp() {
+  const int32 above = std::max((patchWidth - patchHeight + 1) / 2, 0);
+  const int32 top = stateE->top;
+  stateE->pyramid.provideRows(std::max(top - above, 0), top + kMaxRows + above);
 }
 
 ets_Float3DVec vpf_SatScanner::position(int32 xA, int32 yA) const {
   const float scale = stateE->pyramid.scale();
-  return {(xA - borderWidth) * scale, (yA - borderHeight) * scale, scale};
+  return {(xA - borderWidth) * scale, (stateE->top + yA - borderHeight) * scale,
+          scale};
 }
 
 ets_Int2DVec vpf_SatScanner::placeOf(const ets_Float3DVec& positionA) const {
   const float scale = stateE->pyramid.scale();
   return {ebs_roundToInt32(positionA.x / scale) + borderWidth,
-          ebs_roundToInt32(positionA.y / scale) + borderHeight};
+          ebs_roundToInt32(positionA.y / scale) + borderHeight - stateE->top};
 }
 
 void vpf_SatScanner::requireFits(const vpf_Feature& featureA) const {
@@ -98,7 +113,7 @@ void vpf_SatScanner::requireFits(const vpf_Feature& featureA) const {
 
 float vpf_SatScanner::activity(const vpf_Feature& featureA, int32 xA, int32 yA,
                                float minContrastA) const {
-  vlf_Patch patch = stateE->pyramid.patch(xA, yA);
+  vlf_Patch patch = stateE->patch(xA, yA);
   if (!fit(featureA, patch)) return -1;
   return vpf_activity(featureA, patch.window(), patch.width, patch.height,
                       minContrastA);
@@ -109,7 +124,7 @@ vpf_Feature::Neighbours vpf_SatScanner::activities(const vpf_Feature& featureA,
                                                    float minContrastA) const {
   constexpr int32 kCount = vpf_Feature::kNeighbours;
   vpf_Feature::Neighbours activities;
-  vlf_Patch patch = stateE->pyramid.patch(xA, yA);
+  vlf_Patch patch = stateE->patch(xA, yA);
   if (!fit(featureA, patch) ||
       patch.x + kCount - 1 + patch.width > patch.imgWidth) {
     for (int32 i = 0; i < kCount; ++i) {
@@ -146,7 +161,7 @@ float vpf_SatScanner::roll(const vpf_RollEstimator& estimatorA, int32 xA,
   for (const ebs_ObjectRef& ref : estimatorA.featureArr) {
     requireFits(ref.object<vpf_Feature>());
   }
-  const vlf_Patch patch = stateE->pyramid.patch(xA, yA);
+  const vlf_Patch patch = stateE->patch(xA, yA);
   const float variance = varianceOf(patch.window(), patchWidth, patchHeight);
   const float count = static_cast<float>(patchWidth * patchHeight);
   return estimatorA.estimate(

@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_SATSCANNER_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_SUMTABLEDETECTOR_SATSCANNER_H_
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -28,7 +29,8 @@ class vpf_RollEstimator : public ebs_TmplRecord<vpf_RollEstimator> {
   ebs_ObjectArr featureArr;  // Of vpf_Feature.
 };
 
-// Moves a window over an image in rising scales, and asks features about it:
+// Moves a window over an image in rising scales, and asks features about it.
+// High images have several parts, whose places count from their first one:
 //
 //   scanner.assign(image, region);
 //   do {
@@ -37,7 +39,7 @@ class vpf_RollEstimator : public ebs_TmplRecord<vpf_RollEstimator> {
 //         if (scanner.activity(feature, x, y, 10) >= 0) found(x, y);
 //       }
 //     }
-//   } while (scanner.nextScale());
+//   } while (scanner.next());
 class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
  public:
   FACE_CLASS_ID(vpf_SatScanner)
@@ -54,18 +56,21 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
 
   // An empty region is the whole image. Raises for settings that lead nowhere.
   void assign(const eim_ByteImage& imageA, const ets_IntRect& regionA);
-  // False if there is none.
-  bool nextScale();
+  // To the next part of the image, or to the next scale. False if there is
+  // none.
+  bool next();
 
   // The places of the window. The last ones in the image do not count.
   int32 columns() const { return std::max(stateE->pyramid.maxX(), 0); }
-  int32 rows() const { return std::max(stateE->pyramid.maxY(), 0); }
+  int32 rows() const {
+    return std::clamp(stateE->pyramid.maxY() - stateE->top, 0, kMaxRows);
+  }
   // The upper left corner in the region, and the scale.
   ets_Float3DVec position(int32 xA, int32 yA) const;
   // Whether the window has a place there.
   bool hasPlace(int32 xA, int32 yA) const {
     return xA >= 0 && xA <= stateE->pyramid.maxX() && yA >= 0 &&
-           yA <= stateE->pyramid.maxY();
+           yA <= std::min(stateE->pyramid.maxY() - stateE->top, kMaxRows);
   }
   // The place that is closest to a position.
   ets_Int2DVec placeOf(const ets_Float3DVec& positionA) const;
@@ -92,20 +97,24 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
   int32 borderHeight = 0;
 
  private:
+  // The sums of more take hundreds of MB for large photos.
+  static constexpr int32 kMaxRows = 2048;
+
   struct State {
     State(const vlf_ScanSettings& settingsA, eim_ByteImage imageA,
           float minScaleA, float maxScaleA)
         : settings(settingsA),
           pyramid(settings, std::move(imageA), minScaleA, maxScaleA,
-                  "vpf_SatScanner") {
-      sumUp();
+                  "vpf_SatScanner") {}
+    vlf_Patch patch(int32 xA, int32 yA) const {
+      return pyramid.patch(xA, top + yA);
     }
-    // All rows, since features look anywhere.
-    void sumUp() { pyramid.provideRows(0, pyramid.maxY()); }
 
     const vlf_ScanSettings settings;
     vlf_ScanPyramid pyramid;
+    int32 top = 0;  // Where the part begins.
   };
+  void sumUp();
 
   ebs_Temporary<std::unique_ptr<State>> stateE;
 };
