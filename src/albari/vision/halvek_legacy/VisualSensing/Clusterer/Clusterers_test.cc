@@ -129,6 +129,19 @@ TYPED_TEST(ClusterersTest, GroupWhoWasOnceAloneAndOnceBesideASibling) {
   EXPECT_THAT(cues.clusters(), ElementsAre(1, 1, 2, 2));
 }
 
+// Cues 0 to 2 are of one sibling, 3 to 5 of the other.
+TYPED_TEST(ClusterersTest, GroupWhoWasOftenAloneAndOnceBesideASibling) {
+  Cues cues(6, {{0, 1, .8f},
+                {1, 2, .9f},
+                {3, 4, .8f},
+                {4, 5, .9f},
+                {1, 4, .6f},
+                {2, 4, .6f}});
+  cues.infos[0].inRepelId = cues.infos[3].inRepelId = 12;
+  EXPECT_EQ(this->clusterer.createClusters(kRelator, 0.5f, cues.infos), 2);
+  EXPECT_THAT(cues.clusters(), ElementsAre(2, 2, 2, 1, 1, 1));
+}
+
 TYPED_TEST(ClusterersTest, AssignToTheClustersThatThereAre) {
   Cues cues({7, 0, 0, 4, 0, 0}, {{0, 1, .9f},
                                  {1, 2, .8f},

@@ -50,7 +50,10 @@ int32 vcr_Clustering::create() {
               order.end());
   sow(order);
   grow(order);
-  while (baseE.hasRepelIds() && sowForRivals(order)) grow(order);
+  while (baseE.hasRepelIds() &&
+         (sowForRivals(order, false) || sowForRivals(order, true))) {
+    grow(order);
+  }
   joinBestNeighbours(order);
   return renumber();
 }
@@ -190,16 +193,22 @@ void vcr_Clustering::placeSeed(int32 clusterA) {
 }
 
 // Those whom only rivals keep out of all clusters need others, together with
-// whoever is most similar to them. New clusters may suit some better who have
+// whoever resembles nobody more than them. If that sows nothing, those whom
+// they resemble most have to help. New clusters may suit some better who have
 // one already, so that all have to grow anew. Returns false if there are none.
-bool vcr_Clustering::sowForRivals(Order& orderA) {
+bool vcr_Clustering::sowForRivals(Order& orderA, bool withNearestA) {
   const auto isPlaced = [&](int32 indexA) { return baseE[indexA].isPlaced(); };
   const size_t clusters = seedsE.size();
+  std::vector<bool> helps(static_cast<size_t>(baseE.size()));
+  for (const int32 index : orderA) {
+    if (withNearestA && !isPlaced(index)) helps[baseE[index].bestIdx] = true;
+  }
   Order left;
   for (const int32 index : orderA) {
     const vcr_CueInfo& record = baseE[index];
     const bool isSeed = record.id != -1 && seedsE[record.id] == index;
-    if (!isSeed && !(isPlaced(index) && isPlaced(record.bestIdx))) {
+    const bool isSettled = isPlaced(index) && isPlaced(record.bestIdx);
+    if (!isSeed && (helps[index] || !isSettled)) {
       left.push_back(index);
     }
   }

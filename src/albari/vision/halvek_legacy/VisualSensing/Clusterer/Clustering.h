@@ -52,7 +52,7 @@ class vcr_Clustering {
   int32 findDensest(Order& leftA) const;
   void plant(int32 indexA);
   void placeSeed(int32 clusterA);
-  bool sowForRivals(Order& orderA);
+  bool sowForRivals(Order& orderA, bool withNearestA);
   void grow(Order& orderA);
   void growInOrder(Order& orderA);
   void growFromList(const Order& orderA);

@@ -32,14 +32,14 @@ vfr_SowGrowLink bestLink(const vfr_SowGrowNode& nodeA,
   return best;
 }
 
-// Whether the most similar cue has no cluster.
-bool isNearestFree(const vfr_SowGrowNode& nodeA, const ebs_IntArr& idArrA) {
+// The most similar cue. -1 if there is none.
+int32 nearestCue(const vfr_SowGrowNode& nodeA) {
   const auto nearest = std::max_element(
       nodeA.links.begin(), nodeA.links.end(),
       [](const vfr_SowGrowLink& aA, const vfr_SowGrowLink& bA) {
         return aA.sim < bA.sim;
       });
-  return nearest != nodeA.links.end() && idArrA[nearest->index] == -1;
+  return nearest != nodeA.links.end() ? nearest->index : -1;
 }
 
 std::vector<uint32> imageStamps(const vfr_SowGrowCues& cuesA) {
@@ -62,21 +62,27 @@ ebs_IntArr vfr_sowGrowCreate(const vfr_SowGrowThresholds& thresholdsA,
   ids.fill(-1);
   const vfr_SowGrowGraph graph = vfr_sowGrowNeighbours(thresholdsA, cuesA, ids);
   // Those whom only rivals keep out of all clusters need others, together with
-  // whoever is most similar to them. New clusters may suit some better who have
+  // whoever resembles nobody more than them. If that sows nothing, those whom
+  // they resemble most have to help. New clusters may suit some better who have
   // one already, so that all grow anew.
   ebs_IntArr seeds = ids;
-  for (;;) {
+  const auto sow = [&](bool withNearestA) {
     ebs_IntArr sown = ids;
     for (int32 i = 0; i < ids.size(); ++i) {
-      const bool isSeed = seeds[i] != -1;
-      if (!isSeed && isNearestFree(graph[i], ids)) sown[i] = -1;
+      const int32 nearest = nearestCue(graph[i]);
+      if (nearest == -1) continue;
+      if (ids[nearest] == -1 && seeds[i] == -1) sown[i] = -1;
+      const bool needsHelp = withNearestA && ids[i] == -1;
+      if (needsHelp && seeds[nearest] == -1) sown[nearest] = -1;
     }
     vfr_sowGrowSow(thresholdsA, graph, sown);
     const int32 clusters = ids.max() + 1;
-    if (sown.max() < clusters) break;
     for (int32 i = 0; i < ids.size(); ++i) {
       if (sown[i] >= clusters) seeds[i] = sown[i];
     }
+    return sown.max() >= clusters;
+  };
+  while (sow(false) || sow(true)) {
     ids = seeds;
     vfr_sowGrowGrow(graph, ids);
   }

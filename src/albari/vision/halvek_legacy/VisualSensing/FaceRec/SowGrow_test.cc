@@ -126,6 +126,24 @@ TEST(SowGrowStampTest, GroupsWhoWasOnceAloneAndOnceBesideASibling) {
               ElementsAre(0, 0, 1, 1));
 }
 
+// Cues 0 to 2 are of one sibling, 3 to 5 of the other.
+TEST(SowGrowStampTest, GroupsWhoWasOftenAloneAndOnceBesideASibling) {
+  const ebs_ObjectArr cues = makeCues(6, {{0, 1, .8f},
+                                          {1, 2, .9f},
+                                          {3, 4, .8f},
+                                          {4, 5, .9f},
+                                          {1, 4, .6f},
+                                          {2, 4, .6f}});
+  StampRelator relator;
+  vfr_SowGrowCues all = block(cues, relator);
+  all.keepImageApart = true;
+  for (int32 i = 0; i < cues.size(); ++i) {
+    relator.stamps[all.cues[i]] = i % 3 == 0 ? 12 : 0;
+  }
+  EXPECT_THAT(vfr_sowGrowCreate(thresholds(0.5f), all, -1),
+              ElementsAre(1, 1, 1, 0, 0, 0));
+}
+
 TEST(SowGrowStepTest, WeighsCopiesLess) {
   EXPECT_NEAR(vfr_sowGrowWeight(0.9f, 0.5f, 0.98f), 0.4f, 1e-6);
   EXPECT_NEAR(vfr_sowGrowWeight(0.985f, 0.5f, 0.98f), 0.485f * 0.015f, 1e-6);
