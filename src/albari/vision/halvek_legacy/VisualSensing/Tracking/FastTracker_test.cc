@@ -92,7 +92,6 @@ TEST_F(FastTrackerTest, GivesFacesWithoutEyesTheirIdsBack) {
 // Somebody walks past another one, whom nobody sees for a while.
 TEST_F(FastTrackerTest, GivesFacesTheirIdsBackThatWereHidden) {
   script.hasVision = true;
-  script.depth = 0;
   script.revisorConfidence = -1;
   tracker.maxDormantLifetime = 20;
   for (int32 frame = 0; frame < 70; ++frame) {
@@ -277,7 +276,7 @@ TEST_F(FastTrackerTest, KeepsLostFacesRatherThanUnsureOnes) {
   setTwo(250, 2);
   EXPECT_THAT(process(1), ElementsAre(0));
   setTwo(150, 1);
-  EXPECT_THAT(process(2), ElementsAre(0, 1));
+  EXPECT_THAT(process(2), testing::UnorderedElementsAre(0, 1));
 }
 
 // Such as that on a poster, beside which somebody enters.

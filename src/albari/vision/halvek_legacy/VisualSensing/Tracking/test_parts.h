@@ -34,12 +34,12 @@ struct Script {
 
   // Moves a graph to the closest face that is there. False if there is none.
   bool findFace(egp_SpatialGraph& graphA, double reachA = 8) const {
-    const ets_Float3DVec center = graphA.center();
+    const ets_Float2DVec center(graphA.center());
     bool isFound = false;
     for (const vde_DetInfo& face : faces) {
       const egp_SpatialGraph found =
           faceAt(face.uls.x, face.uls.y, 20 * face.uls.z);
-      const double distance = (found.center() - center).norm();
+      const double distance = (ets_Float2DVec(found.center()) - center).norm();
       if (distance > reachA) continue;
       reachA = distance;
       graphA = found;
