@@ -296,6 +296,30 @@ TEST_F(FastTrackerTest, KeepsNoPlaceForAnUnsureFace) {
   }
 }
 
+// What looked like a face before somebody entered does so again now and then.
+TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureComesBack) {
+  tracker.setMaxObjects(1);
+  tracker.intervalFull = {0, 0};
+  vde_BoxParam box;
+  box.scale = 2;
+  tracker.blindRegion.set(box);
+  script.hasVision = true;
+  script.revisorConfidence = -1;
+  script.confidences = {0.9f, 0.1f};
+  for (int32 frame = 0; frame < 40; ++frame) {
+    const bool hasEntered = frame >= 5;
+    setFaces(hasEntered ? std::vector{50.0f} : std::vector<float>{});
+    if (frame % 8 < 3) {
+      script.faces.append(vde_DetInfo({250, 80, 1}, 0.1f));
+      script.faces[script.faces.size() - 1].gdx = 1;
+    }
+    const std::vector<int32> ids = process(0.1 * frame);
+    if (hasEntered) {
+      EXPECT_THAT(ids, ElementsAre(1)) << frame;
+    }
+  }
+}
+
 TEST_F(FastTrackerTest, IsStoredWithAllSettings) {
   vtr_FastTracker plain;
   plain.track.set(vtr_StdTrack());

@@ -204,11 +204,18 @@ void vtr_TracksBase::removeExcess() {
     return trackA->isLost() ? -1 : trackA->trackId();
   };
   while (freePlaces() < 0) {
-    tracks().erase(
+    auto leaving =
         std::max_element(tracks().begin(), tracks().end(),
                          [&](const TrackPtr& aA, const TrackPtr& bA) {
                            return idIfSeen(aA) < idIfSeen(bA);
-                         }));
+                         });
+    for (auto it = tracks().begin(); it != tracks().end(); ++it) {
+      const bool isBack = !(*it)->isLost() && (*it)->age() == 0;
+      if (isBack && (*it)->confidence() < (*leaving)->confidence()) {
+        leaving = it;
+      }
+    }
+    tracks().erase(leaving);
   }
 }
 

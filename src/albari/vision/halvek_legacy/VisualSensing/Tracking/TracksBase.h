@@ -98,7 +98,8 @@ class vtr_TracksBase : public vtr_TrackerBase {
   // none, the smallest face makes room, but only for one that is clearly
   // larger.
   bool makeRoom(const egp_SpatialGraph& graphA, double timeA, double patienceA);
-  // Those who came last leave their places to those who have come back.
+  // Those who came last leave their places to those who have come back, unless
+  // these are less sure: what looks like a face now and then is not worth one.
   void removeExcess();
   // A new track, to which the caller introduces the face.
   vtr_Track& addTrack(int32* idA);
