@@ -16,7 +16,6 @@ esm_InStream& vtr_MultiTracker::read(esm_InStream& inA) {
 void vtr_MultiTracker::reset() {
   vtr_TracksBase::reset();
   stateE.detectionTime = State().detectionTime;
-  stateE.times.clear();
 }
 
 int32 vtr_MultiTracker::process(const eim_Image& imageA, double timeStampA,

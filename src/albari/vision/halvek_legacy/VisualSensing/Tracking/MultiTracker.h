@@ -77,7 +77,6 @@ class vtr_MultiTracker
     // Only for the face tracker, which counts frames.
     int32 frame = -1;
     int32 detectionFrame = -5;
-    std::vector<double> times;        // Of the frames of the last second.
     int32 hwFrame = -1;               // To which the faces below belong.
     std::vector<HwFace> lastHwFaces;  // Of the last call.
     std::vector<HwFace> hwFaces;      // And those that it only missed.

@@ -30,9 +30,8 @@ class TrackerBuildTest : public testing::Test {
     }
     tracker.setHwResult(result.data());
   }
-  int32 process(double timeA = -1) {
-    return tracker.process(eim_ByteImage(320, 240), timeA, infos,
-                           vde_BoxParam());
+  int32 process() {
+    return tracker.process(eim_ByteImage(320, 240), -1, infos, vde_BoxParam());
   }
 
   Script script;
@@ -175,26 +174,6 @@ TEST_F(TrackerBuildTest, ForgetsWhereToLookWhenTheDetectorFails) {
   process();
   EXPECT_THAT(script.takeEvents(), testing::HasSubstr("detect"));
   EXPECT_EQ(script.proposals, 0);
-}
-
-TEST_F(TrackerBuildTest, WaitsAsLongForLostFacesAtAllFrameRates) {
-  script.hasVision = true;
-  script.revisorConfidence = -1;
-  for (const int32 rate : {10, 30, 60}) {
-    for (const auto& [gap, id] : {std::pair(0.8, 0), {1.2, 1}}) {
-      tracker.reset();
-      for (int32 frame = 0; frame < 3 * rate; ++frame) {
-        const double time = static_cast<double>(frame) / rate;
-        const bool isSeen = time < 1 || time > 1 + gap;
-        script.faces.size(0, false);
-        if (isSeen) script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
-        setHwFaces(isSeen ? std::vector{50.0f} : std::vector<float>{});
-        process(time);
-      }
-      ASSERT_EQ(infos.size(), 1);
-      EXPECT_EQ(infos[0].id, id) << rate << " " << gap;
-    }
-  }
 }
 
 // Hardware misses it first, and five others keep the detector from looking.

@@ -132,11 +132,7 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
                               vde_DetInfoArr& infoArrA) {
   State& s = stateE;
   const double frame = ++s.frame;
-  s.times.push_back(timeA);
-  s.times.erase(
-      s.times.begin(),
-      std::upper_bound(s.times.begin(), s.times.end(), timeA - kPatience));
-  const auto patience = static_cast<double>(s.times.size());  // In frames.
+  const double patience = kPatience / frameTime();  // In frames.
   const int32 warmUp = ensembleSsdDetector ? 0 : 2;
   const bool isEmpty = tracks().empty();
   const bool hasLost =
