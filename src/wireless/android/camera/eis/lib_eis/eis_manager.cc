@@ -160,9 +160,7 @@ void EisManager::WaitForSamples(const FrameMetadata& metadata,
 
 bool EisManager::AddGyroSample(const GyroSample& sample) {
   absl::MutexLock lock(&gyro_mutex_);
-  // The past tells the axis of a pan as well. So frames are steadied, too,
-  // while samples of the look-ahead are missing.
-  return gyro_queue_.ProcessAndEnqueGyro(sample, /*lookahead_ns=*/0);
+  return gyro_queue_.ProcessAndEnqueGyro(sample, lookahead_ns_);
 }
 
 void EisManager::AddLensOffsetSample(const LensOffsetSample& sample) {

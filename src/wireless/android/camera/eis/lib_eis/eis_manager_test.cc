@@ -319,6 +319,30 @@ TEST_F(EisManagerTest, SteadiesFramesWithoutALookAhead) {
   EXPECT_THAT(log.Errors(), IsEmpty());
 }
 
+TEST_F(EisManagerTest, PansSmoothlyAlongACurve) {
+  EisManager manager({}, kWidth, kHeight, {},
+                     GetMotionFilteringParams(kVideoDevice), &recorder_);
+  for (int i = 0; i < 1100; ++i) {
+    const float direction = 0.004f * static_cast<float>(i);
+    GyroSample sample;
+    sample.x = 0.1f * std::cos(direction);
+    sample.y = 0.1f * std::sin(direction);
+    sample.timestamp = SyntheticCamera::SampleTimeNs(i);
+    manager.AddGyroSample(sample);
+  }
+  for (int frame = 0; frame < 150; ++frame) Process(&manager, Metadata(frame));
+  for (int frame = 32; frame < 150; ++frame) {
+    for (const int shift : {2, 5}) {
+      const auto at = [&](int n) {
+        return recorder_.results[n].compensation[shift];
+      };
+      EXPECT_NEAR(at(frame) - at(frame - 1), at(frame - 1) - at(frame - 2),
+                  2e-4)
+          << frame;
+    }
+  }
+}
+
 TEST_F(EisManagerTest, StabilisesByTheImages) {
   constexpr int kFrameWidth = 640, kFrameHeight = 360;
   vision::evaluation::MovingTexture video(kFrameWidth, kFrameHeight, 3);

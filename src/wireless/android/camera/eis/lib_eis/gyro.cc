@@ -70,6 +70,15 @@ Quaternion AngularVelocityToQuaternion(const Vector3_32f& velocity,
   return rotation;
 }
 
+Quaternion ProjectOnAxis(const Quaternion& rotation,
+                         const Vector3_32f& direction) {
+  Vector3_32f axis;
+  float angle;
+  QuaternionToAxisAngle(rotation, &axis, &angle);
+  return AngularVelocityToQuaternion(direction * (Dot(axis, direction) * angle),
+                                     1);
+}
+
 void MapGyroAxes(GyroSample* sample, int camera_id) {
   const bool mirrored =
       camera_id == kSelfieCamera || camera_id == kWideAngleCamera;
@@ -144,9 +153,6 @@ void GyroQueue::Begin(const GyroSample& first, int64_t lookahead_ns) {
   if (lookahead_ns == 0) {
     start.rotation = first_decomposed_rotation_;
     decomposed_buffer_.Push(start);
-    decomposed_clock_.Advance(first.timestamp);
-  } else {
-    decomposed_clock_.Restart();
   }
   first_timestamp_ns_ = first.timestamp;
   clock_.Advance(first.timestamp);
@@ -177,15 +183,15 @@ bool GyroQueue::Append(const GyroSample& sample, int64_t lookahead_ns) {
   integrated.rotation =
       Integrate(gyro_buffer_.Back(), AngularVelocity(sample), sample.timestamp);
 
-  const Vector3_32f mean_axis = UpdateMeanAxis();
+  mean_axis_ = UpdateMeanAxis();
   if (lookahead_ns == 0) {
-    Decompose(sample, mean_axis);
+    Decompose(sample);
   } else if (lookahead_timestamp_ns_ == -1) {
     lookahead_timestamp_ns_ = sample.timestamp;
     GyroSample start = sample;
     start.rotation = first_decomposed_rotation_;
     decomposed_buffer_.Push(start);
-  } else if (!DecomposeUpTo(sample.timestamp, lookahead_ns, mean_axis)) {
+  } else if (!DecomposeUpTo(sample.timestamp, lookahead_ns)) {
     return false;
   }
   gyro_buffer_.Push(integrated);
@@ -217,13 +223,8 @@ Vector3_32f GyroQueue::UpdateMeanAxis() {
   return length > kShortestAxis ? average / length : Vector3_32f::Zero();
 }
 
-bool GyroQueue::DecomposeUpTo(int64_t timestamp_ns, int64_t lookahead_ns,
-                              const Vector3_32f& mean_axis) {
-  // Right after the last decomposed sample, the next one is needed.
-  const auto is_due = [&] {
-    return timestamp_ns - decomposed_buffer_.Back().timestamp > lookahead_ns;
-  };
-  if (!is_due()) return true;
+bool GyroQueue::DecomposeUpTo(int64_t timestamp_ns, int64_t lookahead_ns) {
+  if (timestamp_ns - lookahead_timestamp_ns_ < lookahead_ns) return true;
   int next = IndexAtOrAfter(gyro_buffer_, lookahead_timestamp_ns_);
   if (next >= gyro_buffer_.Size() ||
       gyro_buffer_.At(next).timestamp != lookahead_timestamp_ns_) {
@@ -231,8 +232,8 @@ bool GyroQueue::DecomposeUpTo(int64_t timestamp_ns, int64_t lookahead_ns,
                   "in lookahead mode";
     return false;
   }
-  while (is_due()) {
-    Decompose(gyro_buffer_.At(next), mean_axis);
+  while (timestamp_ns - lookahead_timestamp_ns_ >= lookahead_ns) {
+    Decompose(gyro_buffer_.At(next));
     ++next;
     if (next == gyro_buffer_.Size()) {
       lookahead_timestamp_ns_ = timestamp_ns;
@@ -243,28 +244,29 @@ bool GyroQueue::DecomposeUpTo(int64_t timestamp_ns, int64_t lookahead_ns,
   return true;
 }
 
-void GyroQueue::Decompose(const GyroSample& sample,
-                          const Vector3_32f& mean_axis) {
+void GyroQueue::Decompose(const GyroSample& sample) {
   const Vector3_32f velocity = AngularVelocity(sample);
-  const Vector3_32f part = mean_axis * Dot(velocity, mean_axis);
+  const Vector3_32f part = mean_axis_ * Dot(velocity, mean_axis_);
   decomposed_buffer_.Push(
       {part.x(), part.y(), part.z(), sample.timestamp,
        Integrate(decomposed_buffer_.Back(), part, sample.timestamp)});
-  decomposed_clock_.Advance(sample.timestamp);
+}
+
+Quaternion GyroQueue::DecomposedRotationAt(int64_t timestamp_ns) const {
+  const GyroSample& last = decomposed_buffer_.Back();
+  if (timestamp_ns <= last.timestamp) {
+    return RotationAt(decomposed_buffer_, timestamp_ns);
+  }
+  const Quaternion since = QuaternionMultiply(
+      RotationAt(gyro_buffer_, timestamp_ns),
+      QuaternionInverse(RotationAt(gyro_buffer_, last.timestamp)));
+  return QuaternionMultiply(ProjectOnAxis(since, mean_axis_), last.rotation);
 }
 
 bool GyroQueue::BlockTillTimeWithTimeout(int64_t timestamp_ns,
                                          int64_t timeout_ms) {
   if (clock_.WaitUntil(timestamp_ns, timeout_ms)) return true;
   LOG(INFO) << "GyroQueue::BlockTillTimeWithTimeout(): timeout in "
-            << timeout_ms << " milliseconds";
-  return false;
-}
-
-bool GyroQueue::BlockTillDecomposedWithTimeout(int64_t timestamp_ns,
-                                               int64_t timeout_ms) {
-  if (decomposed_clock_.WaitUntil(timestamp_ns, timeout_ms)) return true;
-  LOG(INFO) << "GyroQueue::BlockTillDecomposedWithTimeout(): timeout in "
             << timeout_ms << " milliseconds";
   return false;
 }
@@ -279,12 +281,12 @@ bool GyroQueue::IsTimestampValid(int64_t timestamp_ns,
     VLOG(2) << "no gyro data has been enqued yet.";
     return false;
   }
-  const auto covers = [timestamp_ns](const Buffer& buffer) {
-    return buffer.Size() > 0 && buffer.At(0).timestamp <= timestamp_ns &&
-           timestamp_ns <= buffer.Back().timestamp;
+  const auto has_started = [timestamp_ns](const Buffer& buffer) {
+    return buffer.Size() > 0 && buffer.At(0).timestamp <= timestamp_ns;
   };
-  if (covers(gyro_buffer_) &&
-      (!need_decomposed || covers(decomposed_buffer_))) {
+  if (has_started(gyro_buffer_) &&
+      timestamp_ns <= gyro_buffer_.Back().timestamp &&
+      (!need_decomposed || has_started(decomposed_buffer_))) {
     return true;
   }
   VLOG(2) << "timestamp " << timestamp_ns
@@ -302,7 +304,7 @@ bool GyroQueue::GetQuaternion(int64_t timestamp_ns, Quaternion* rotation,
   }
   *rotation = RotationAt(gyro_buffer_, timestamp_ns);
   if (decomposed_rotation != nullptr) {
-    *decomposed_rotation = RotationAt(decomposed_buffer_, timestamp_ns);
+    *decomposed_rotation = DecomposedRotationAt(timestamp_ns);
   }
   return true;
 }

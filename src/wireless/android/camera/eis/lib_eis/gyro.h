@@ -29,6 +29,10 @@ struct GyroSample {
 Quaternion AngularVelocityToQuaternion(const common::Vector3_32f& velocity,
                                        float seconds);
 
+// The part of a rotation about an axis.
+Quaternion ProjectOnAxis(const Quaternion& rotation,
+                         const common::Vector3_32f& direction);
+
 // Rewrites the angular velocity from the sensor's axes to those of a camera.
 void MapGyroAxes(GyroSample* sample, int camera_id);
 
@@ -52,14 +56,13 @@ class GyroQueue {
 
   // Refuses samples that are not newer than the last, or much newer: those wait
   // for the next one to confirm that the clock has jumped. With a look-ahead,
-  // which must be the same in all calls, an instant is decomposed once the
-  // newest sample is that much later, about the mean axis known then.
+  // which must be the same in all calls, a sample is decomposed once the newest
+  // is that much later, about the mean axis known then. Until then, the newest
+  // mean axis has to do.
   bool ProcessAndEnqueGyro(const GyroSample& sample, int64_t lookahead_ns);
 
   // Waits for a sample at or after the timestamp.
   bool BlockTillTimeWithTimeout(int64_t timestamp_ns, int64_t timeout_ms);
-  // Waits until such a sample is decomposed.
-  bool BlockTillDecomposedWithTimeout(int64_t timestamp_ns, int64_t timeout_ms);
 
   // Whether a first sample came, at or before the timestamp. It may be
   // forgotten by now.
@@ -97,15 +100,13 @@ class GyroQueue {
   // Adds the newest sample to the mean of the last second; gives the mean's
   // axis, or zero without one.
   common::Vector3_32f UpdateMeanAxis();
-  bool DecomposeUpTo(int64_t timestamp_ns, int64_t lookahead_ns,
-                     const common::Vector3_32f& mean_axis);
-  void Decompose(const GyroSample& sample,
-                 const common::Vector3_32f& mean_axis);
+  bool DecomposeUpTo(int64_t timestamp_ns, int64_t lookahead_ns);
+  void Decompose(const GyroSample& sample);
+  Quaternion DecomposedRotationAt(int64_t timestamp_ns) const;
 
   Buffer gyro_buffer_;
   Buffer decomposed_buffer_;
   SampleClock clock_;
-  SampleClock decomposed_clock_;
   JumpGuard<GyroSample> jump_guard_;
 
   // Where the streams begin. A clock that jumps turns no camera.
@@ -117,6 +118,7 @@ class GyroQueue {
   common::Vector<double, 3> average_sum_;
   int64_t average_count_ = 0;
   int64_t average_start_ns_ = -1;
+  common::Vector3_32f mean_axis_;
 
   // The next sample to decompose, if there is a look-ahead.
   int64_t lookahead_timestamp_ns_ = -1;

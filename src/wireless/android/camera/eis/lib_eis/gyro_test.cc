@@ -188,55 +188,35 @@ TEST(GyroQueueTest, OnlyInstantsAfterTheBeginningAreErrors) {
 }
 
 TEST(GyroQueueTest, DecomposedRotationFollowsThePanOnly) {
-  GyroQueue queue;
-  // A steady pan about y with a quick tremble about x.
-  for (int i = 0; i < 400; ++i) {
-    queue.ProcessAndEnqueGyro(
-        Sample(i % 2 == 0 ? 0.2f : -0.2f, 0.5f, 0, i * kStepNs), 0);
+  for (const int64_t lookahead_ns : {int64_t{0}, 50 * kStepNs}) {
+    GyroQueue queue;
+    // A steady pan about y with a quick tremble about x.
+    for (int i = 0; i < 400; ++i) {
+      queue.ProcessAndEnqueGyro(
+          Sample(i % 2 == 0 ? 0.2f : -0.2f, 0.5f, 0, i * kStepNs),
+          lookahead_ns);
+    }
+    Quaternion full, pan;
+    ASSERT_TRUE(queue.GetQuaternion(398 * kStepNs, &full, &pan));
+    EXPECT_NEAR(AngleAbout(pan.y, pan.w), 0.5f * 398 * 0.005f, 0.01);
+    EXPECT_NEAR(pan.x, 0, 0.01);
   }
-  Quaternion full, pan;
-  ASSERT_TRUE(queue.GetQuaternion(398 * kStepNs, &full, &pan));
-  EXPECT_NEAR(AngleAbout(pan.y, pan.w), 0.5f * 398 * 0.005f, 0.01);
-  EXPECT_NEAR(pan.x, 0, 0.01);
 }
 
-TEST(GyroQueueTest, LookAheadDecomposesOnceTheNewestIsLateEnough) {
-  constexpr int64_t kLookaheadNs = 20 * kStepNs;
+TEST(GyroQueueTest, LookAheadCorrectsTheAxisOfAPan) {
+  constexpr int64_t kLookaheadNs = 100 * kStepNs;
   GyroQueue queue;
-  Turn(21, 0, 1, 0, kLookaheadNs, &queue);
+  Turn(11, 0, 1, 0, kLookaheadNs, &queue);
   Quaternion rotation, decomposed;
-  EXPECT_FALSE(queue.IsTimestampValid(kStepNs / 2, true));
-  EXPECT_TRUE(queue.IsTimestampValid(kStepNs, true));
-  EXPECT_FALSE(queue.IsTimestampValid(2 * kStepNs, true));
-  for (int i = 21; i < 60; ++i) {
-    queue.ProcessAndEnqueGyro(Sample(0, 1, 0, i * kStepNs), kLookaheadNs);
-  }
-  EXPECT_TRUE(queue.IsTimestampValid(39 * kStepNs, true));
-  EXPECT_FALSE(queue.IsTimestampValid(40 * kStepNs, true));
-  ASSERT_TRUE(queue.GetQuaternion(39 * kStepNs, &rotation, &decomposed));
   // It starts with the second sample.
-  EXPECT_NEAR(AngleAbout(decomposed.y, decomposed.w), 38 * 0.005f, 1e-4);
-}
-
-TEST(GyroQueueTest, LookAheadDecomposesInstantsBetweenSamplesInTime) {
-  constexpr int64_t kLookaheadNs = 39 * kStepNs / 2;
-  GyroQueue queue;
-  Turn(60, 0, 1, 0, kLookaheadNs, &queue);
-  EXPECT_TRUE(queue.IsTimestampValid(59 * kStepNs - kLookaheadNs, true));
-}
-
-TEST(GyroQueueTest, ADecompositionFromBeforeTheClockWasSetBackDoesNotCount) {
-  constexpr int64_t kLookaheadNs = 20 * kStepNs;
-  constexpr int64_t kLateNs = 100000000000;
-  GyroQueue queue;
-  for (int i = 0; i < 30; ++i) {
-    queue.ProcessAndEnqueGyro(Sample(0, 1, 0, kLateNs + i * kStepNs),
-                              kLookaheadNs);
+  EXPECT_FALSE(queue.IsTimestampValid(kStepNs / 2, true));
+  ASSERT_TRUE(queue.GetQuaternion(10 * kStepNs, &rotation, &decomposed));
+  EXPECT_NEAR(AngleAbout(decomposed.y, decomposed.w), 9 * 0.005f, 1e-4);
+  for (int i = 11; i < 120; ++i) {
+    queue.ProcessAndEnqueGyro(Sample(1, 0, 0, i * kStepNs), kLookaheadNs);
   }
-  EXPECT_TRUE(queue.BlockTillDecomposedWithTimeout(kLateNs, 0));
-  queue.ProcessAndEnqueGyro(Sample(0, 1, 0, 0), kLookaheadNs);
-  queue.ProcessAndEnqueGyro(Sample(0, 1, 0, kStepNs), kLookaheadNs);
-  EXPECT_FALSE(queue.BlockTillDecomposedWithTimeout(0, 0));
+  ASSERT_TRUE(queue.GetQuaternion(10 * kStepNs, &rotation, &decomposed));
+  EXPECT_NEAR(AngleAbout(decomposed.y, decomposed.w), 0, 0.005);
 }
 
 TEST(GyroQueueTest, AFullQueueForgetsTheOldest) {

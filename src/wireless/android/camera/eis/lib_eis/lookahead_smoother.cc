@@ -63,16 +63,6 @@ Vector3_32f MeanAxis(const Quaternion& product, size_t count) {
   return axis;
 }
 
-// The part of a rotation about an axis.
-Quaternion ProjectOnAxis(const Quaternion& rotation,
-                         const Vector3_32f& direction) {
-  Vector3_32f axis;
-  float angle;
-  QuaternionToAxisAngle(rotation, &axis, &angle);
-  return AngularVelocityToQuaternion(direction * (Dot(axis, direction) * angle),
-                                     1);
-}
-
 float Size(const Vector2_32f& v) { return std::hypot(v.x(), v.y()); }
 
 // The virtual camera keeps to a Gaussian mean of past and coming orientations,

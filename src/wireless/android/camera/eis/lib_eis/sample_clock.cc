@@ -11,11 +11,6 @@ void SampleClock::Advance(int64_t newest_timestamp_ns) {
   newest_ns_ = newest_timestamp_ns;
 }
 
-void SampleClock::Restart() {
-  absl::MutexLock lock(&mutex_);
-  started_ = false;
-}
-
 bool SampleClock::WaitUntil(int64_t timestamp_ns, int64_t timeout_ms) {
   const auto covered = [this, timestamp_ns]()
                            ABSL_SHARED_LOCKS_REQUIRED(mutex_) {

@@ -15,8 +15,6 @@ namespace eis {
 class SampleClock {
  public:
   void Advance(int64_t newest_timestamp_ns);
-  // Covers nothing until the next sample.
-  void Restart();
 
   // False if no sample at or after the timestamp came in time.
   bool WaitUntil(int64_t timestamp_ns, int64_t timeout_ms);
