@@ -76,9 +76,9 @@ float FrameInterval(const common::RingBuffer<int64_t>& times_ns) {
 }
 
 // How many frames the camera has exposed since the last one, if they come as
-// they did before. For more than a few, fewer steps will do.
+// they did before.
 int NumFramesDue(const common::RingBuffer<int64_t>& times_ns) {
-  constexpr int64_t kMost = 8;
+  constexpr int64_t kMost = 30;  // Even for a second, these steps are short.
   if (times_ns.Size() < 3) return 1;
   const int64_t usual_ns =
       std::abs(FrameTime(times_ns, 1) - FrameTime(times_ns, 2));

@@ -318,8 +318,9 @@ TEST(GyroNonlinearFilterTest, FastVideosSlideNoFasterAfterAPause) {
 }
 
 TEST(GyroNonlinearFilterTest, GoesOnWhereAPhoneStallsForLessThanASecond) {
-  const SyntheticCamera camera(
-      [](double t) { return 18 * std::clamp(t - 1, 0.0, 2.0); });
+  const SyntheticCamera camera([](double t) {  // To the side and back.
+    return 30 * (std::clamp(t - 1, 0.0, 1.2) - std::clamp(t - 2.2, 0.0, 1.2));
+  });
   for (const Device device : {kVideoDevice, k4kVideoDevice}) {
     Stabilized expected(camera, device);
     expected.Run(100);
