@@ -264,10 +264,13 @@ bool GyroNonlinearFilter::MoveVirtualCamera(const SmootherFrame& frame,
     earlier_rotation_ = virtual_camera_.rotation = frame.rotation;
     virtual_camera_.predicted_rotation = frame.rotation;
     virtual_camera_.rotation_offset = Quaternion();
-  } else if (frame.interval < 0) {  // Takes back the step that went too far.
-    virtual_camera_.rotation = KeepInside(frame, earlier_rotation_);
+  } else if (frame.interval < 0) {  // The last step went too far.
+    virtual_camera_.rotation = KeepInside(
+        frame, SlerpFrom(virtual_camera_.rotation, earlier_rotation_,
+                         std::min(-frame.interval / last_step_, 1.0f)));
   } else {
     earlier_rotation_ = virtual_camera_.rotation;
+    last_step_ = frame.interval;
     virtual_camera_.rotation = smoother_->Smooth(frame, &virtual_camera_);
     keep_output = virtual_camera_.safe_fraction > 1 &&
                   params_.gyro_nonlinear_detect_gs_violation;

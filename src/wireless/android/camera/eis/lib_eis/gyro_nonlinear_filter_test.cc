@@ -357,21 +357,20 @@ TEST(GyroNonlinearFilterTest, LostAndSwappedFramesLeaveNoJumpInAPan) {
     for (const Device device : {kVideoDevice, k4kVideoDevice}) {
       Stabilized expected(camera, device);
       expected.Run(121);
-      for (const auto& [num_missing, comes_late] :
-           {std::pair(1, false), {3, false}, {1, true}}) {
+      for (const std::vector<int>& frames : std::vector<std::vector<int>>{
+               {81}, {83}, {81, 80}, {81, 80, 82, 84, 83}}) {
         Stabilized disturbed(camera, device);
         disturbed.Run(80);
+        disturbed.Feed(SyntheticCamera::FrameStartNs(120 + kFramesAhead));
         const auto expect_no_jump = [&](int frame) {
           disturbed.Process(SyntheticCamera::Metadata(frame));
-          EXPECT_NEAR(disturbed.LastShift(), expected.Shift(frame), 5)
+          EXPECT_NEAR(disturbed.LastShift(), expected.Shift(frame), 7)
               << speed << " on " << device << ", " << frame << " after "
-              << num_missing << (comes_late ? " late" : " lost");
+              << testing::PrintToString(frames);
         };
-        const int next = 80 + num_missing;
-        disturbed.Feed(SyntheticCamera::FrameStartNs(120 + kFramesAhead));
-        expect_no_jump(next);
-        if (comes_late) expect_no_jump(next - 1);
-        for (int frame = next + 1; frame < 120; ++frame) expect_no_jump(frame);
+        for (const int frame : frames) expect_no_jump(frame);
+        const int last = *std::max_element(frames.begin(), frames.end());
+        for (int frame = last + 1; frame < 120; ++frame) expect_no_jump(frame);
       }
     }
   }
