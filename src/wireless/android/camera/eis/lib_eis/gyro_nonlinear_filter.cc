@@ -40,6 +40,16 @@ Quaternion KeepInside(const SmootherFrame& frame, const Quaternion& rotation) {
   return SlerpFrom(rotation, frame.rotation, safe_fraction);
 }
 
+// As SlerpFrom, but above 1 the part leads beyond `to`.
+Quaternion Extrapolate(const Quaternion& from, const Quaternion& to,
+                       float part) {
+  common::Vector3_32f axis;
+  float angle;
+  QuaternionToAxisAngle(RotationBetween(from, to), &axis, &angle);
+  return QuaternionMultiply(AngularVelocityToQuaternion(axis * angle, part),
+                            from);
+}
+
 std::unique_ptr<GyroSmoother> MakeSmoother(
     const MotionFilteringParams& params) {
   switch (params.method) {
@@ -79,9 +89,11 @@ float FrameInterval(const common::RingBuffer<int64_t>& times_ns) {
 // they did before.
 int NumFramesDue(const common::RingBuffer<int64_t>& times_ns) {
   constexpr int64_t kMost = 30;  // Even for a second, these steps are short.
-  if (times_ns.Size() < 3) return 1;
+  if (times_ns.Size() < 4) return 1;
+  // Where frames were swapped, one of two intervals is too long.
   const int64_t usual_ns =
-      std::abs(FrameTime(times_ns, 1) - FrameTime(times_ns, 2));
+      std::min(std::abs(FrameTime(times_ns, 1) - FrameTime(times_ns, 2)),
+               std::abs(FrameTime(times_ns, 2) - FrameTime(times_ns, 3)));
   if (usual_ns == 0) return 1;
   const int64_t interval_ns = FrameTime(times_ns, 0) - FrameTime(times_ns, 1);
   return static_cast<int>(
@@ -102,7 +114,7 @@ GyroNonlinearFilter::GyroNonlinearFilter(int32_t width, int32_t height,
       boxes_(MakeBoxes(width, height, params)),
       smoother_(MakeSmoother(params)),
       last_grid_(params.vertex_grid_cols, params.vertex_grid_rows),
-      frame_times_ns_(3) {
+      frame_times_ns_(4) {
   last_grid_.ResetToIdentity();
   if (params.cropping_ratio != params.gyro_nonlinear_inner_margin) {
     LOG(WARNING) << "cropping ratio != inner margin";
@@ -264,10 +276,10 @@ bool GyroNonlinearFilter::MoveVirtualCamera(const SmootherFrame& frame,
     earlier_rotation_ = virtual_camera_.rotation = frame.rotation;
     virtual_camera_.predicted_rotation = frame.rotation;
     virtual_camera_.rotation_offset = Quaternion();
-  } else if (frame.interval < 0) {  // The last step went too far.
+  } else if (frame.interval < 0) {  // Goes back the way it came.
     virtual_camera_.rotation = KeepInside(
-        frame, SlerpFrom(virtual_camera_.rotation, earlier_rotation_,
-                         std::min(-frame.interval / last_step_, 1.0f)));
+        frame, Extrapolate(virtual_camera_.rotation, earlier_rotation_,
+                           -frame.interval / last_step_));
   } else {
     earlier_rotation_ = virtual_camera_.rotation;
     last_step_ = frame.interval;

@@ -358,15 +358,18 @@ TEST(GyroNonlinearFilterTest, LostAndSwappedFramesLeaveNoJumpInAPan) {
       Stabilized expected(camera, device);
       expected.Run(121);
       for (const std::vector<int>& frames : std::vector<std::vector<int>>{
-               {81}, {83}, {81, 80}, {81, 80, 82, 84, 83}}) {
+               {81}, {83}, {81, 80}, {81, 82, 80}, {81, 80, 82, 84, 83}}) {
         Stabilized disturbed(camera, device);
         disturbed.Run(80);
         disturbed.Feed(SyntheticCamera::FrameStartNs(120 + kFramesAhead));
+        double last_offset = 0;
         const auto expect_no_jump = [&](int frame) {
           disturbed.Process(SyntheticCamera::Metadata(frame));
-          EXPECT_NEAR(disturbed.LastShift(), expected.Shift(frame), 7)
+          const double offset = disturbed.LastShift() - expected.Shift(frame);
+          EXPECT_NEAR(offset, last_offset, 5)
               << speed << " on " << device << ", " << frame << " after "
               << testing::PrintToString(frames);
+          last_offset = offset;
         };
         for (const int frame : frames) expect_no_jump(frame);
         const int last = *std::max_element(frames.begin(), frames.end());
