@@ -50,12 +50,6 @@ bool IsFinite(const common::Vector<float, N>& vector) {
                      [](float value) { return std::isfinite(value); });
 }
 
-// Whether some of a box, (left, right, top, bottom), lies in the crop. Hosts
-// may look for faces in more than a zoomed picture shows.
-bool IsInPicture(const FaceInfo::Vector4_32f& box) {
-  return box[0] < 1 && box[1] > 0 && box[2] < 1 && box[3] > 0;
-}
-
 // The host sends landmarks in the order in which they are needed.
 const std::unordered_map<int32_t, int32_t>& LandmarkPositions() {
   static const auto& positions = *[] {
@@ -134,10 +128,7 @@ util::StatusOr<FaceInfo> GetExternalFaces(const WarpingMetadata& metadata,
         coordinates.X(rect[0]), coordinates.X(rect[2]), coordinates.Y(rect[1]),
         coordinates.Y(rect[3])};
     const common::Vector<float, 4> pose = {angles[0], angles[1], angles[2], 1};
-    if (!IsFinite(box) || !lib_face::HasSize(box) || !IsInPicture(box) ||
-        !IsFinite(pose)) {
-      continue;
-    }
+    if (!IsFinite(box) || !lib_face::HasSize(box) || !IsFinite(pose)) continue;
     faces.face_boxes.push_back(box);
     faces.poses.push_back(pose);
     faces.track_ids.push_back((*ids)[i]);

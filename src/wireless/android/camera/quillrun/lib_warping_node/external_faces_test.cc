@@ -1,6 +1,5 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/external_faces.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "base/log_capture.h"
@@ -130,18 +129,6 @@ TEST_F(ExternalFacesTest, LeaveOutWhatHasNoSize) {
   rects[4 * 0 + 2] = rects[4 * 0 + 0];
   rects[4 * 2 + 3] = rects[4 * 2 + 1] - 1;
   EXPECT_THAT(Get().track_ids, ElementsAre(71, 73));
-}
-
-TEST_F(ExternalFacesTest, LeaveOutWhoIsOutOfThePicture) {
-  Set(&metadata_.sensor_crop_info, 1000, 750, 2000, 1500);  // Zoomed in.
-  metadata_.face_count[kId] = 5;
-  constexpr float kBoxes[][4] = {{700, 900, 990, 1300},
-                                 {700, 900, 1010, 1300},
-                                 {1500, 200, 1900, 740},
-                                 {3010, 900, 3300, 1300},
-                                 {1500, 2260, 1900, 2900}};
-  std::copy_n(&kBoxes[0][0], 20, &metadata_.face_rects[kId][0]);
-  EXPECT_THAT(Get().track_ids, ElementsAre(71));
 }
 
 TEST_F(ExternalFacesTest, NeedAllThatBelongsToFaces) {
