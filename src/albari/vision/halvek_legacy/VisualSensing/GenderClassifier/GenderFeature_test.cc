@@ -60,6 +60,15 @@ TEST(RectGenderFeatureTest, LooksWhereTheFaceIs) {
   }
 }
 
+// Their rows are not summed up all at once.
+TEST(RectGenderFeatureTest, LooksAnywhereInHighPhotos) {
+  eim_ByteImage photo(64, 2200);
+  photo.fill(140);
+  photo.copy(0, 2100, twoTestFaces());
+  EXPECT_NEAR(rectGenderFeature().value(photo, landmarks(8, 2108, 1)), kSeen,
+              1e-5);
+}
+
 // At once, not after it has cut them out.
 TEST(RectGenderFeatureTest, RefusesHugeBorders) {
   vgc_RectGenderFeature feature = rectGenderFeature();

@@ -67,15 +67,19 @@ float vgc_RectGenderFeature::valueAt(const eim_ByteImage& imageA,
   scanner.patchWidth = patchWidth;
   scanner.patchHeight = patchHeight;
   scanner.minScale = std::max(positionA.z, 1.0f);
-  scanner.maxScale = -1;
+  scanner.maxScale = scanner.minScale;
   scanner.scaleStep = scaleStep;
   scanner.borderWidth = borderWidth;
   scanner.borderHeight = borderHeight;
   scanner.requireFits(feature);
   scanner.assign(imageA, {});
-  const ets_Int2DVec place = scanner.placeOf(positionA);
-  if (!scanner.hasPlace(place.x, place.y)) return 0;
-  return vgc_valueOf(scanner.activity(feature, place.x, place.y, 0));
+  do {
+    const ets_Int2DVec place = scanner.placeOf(positionA);
+    if (scanner.hasPlace(place.x, place.y)) {
+      return vgc_valueOf(scanner.activity(feature, place.x, place.y, 0));
+    }
+  } while (scanner.next());
+  return 0;
 }
 
 FACE_NAMESPACE_END
