@@ -255,7 +255,10 @@ void GyroQueue::Decompose(const GyroSample& sample) {
 Quaternion GyroQueue::DecomposedRotationAt(int64_t timestamp_ns) const {
   const GyroSample& last = decomposed_buffer_.Back();
   if (timestamp_ns <= last.timestamp) {
-    return RotationAt(decomposed_buffer_, timestamp_ns);
+    // With a look-ahead, the second sample is the first that is decomposed.
+    return RotationAt(
+        decomposed_buffer_,
+        std::max(timestamp_ns, decomposed_buffer_.At(0).timestamp));
   }
   const Quaternion since = QuaternionMultiply(
       RotationAt(gyro_buffer_, timestamp_ns),
@@ -281,12 +284,9 @@ bool GyroQueue::IsTimestampValid(int64_t timestamp_ns,
     VLOG(2) << "no gyro data has been enqued yet.";
     return false;
   }
-  const auto has_started = [timestamp_ns](const Buffer& buffer) {
-    return buffer.Size() > 0 && buffer.At(0).timestamp <= timestamp_ns;
-  };
-  if (has_started(gyro_buffer_) &&
-      timestamp_ns <= gyro_buffer_.Back().timestamp &&
-      (!need_decomposed || has_started(decomposed_buffer_))) {
+  const bool covered = gyro_buffer_.At(0).timestamp <= timestamp_ns &&
+                       timestamp_ns <= gyro_buffer_.Back().timestamp;
+  if (covered && (!need_decomposed || decomposed_buffer_.Size() > 0)) {
     return true;
   }
   VLOG(2) << "timestamp " << timestamp_ns

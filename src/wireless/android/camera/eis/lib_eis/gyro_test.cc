@@ -208,8 +208,9 @@ TEST(GyroQueueTest, LookAheadCorrectsTheAxisOfAPan) {
   GyroQueue queue;
   Turn(11, 0, 1, 0, kLookaheadNs, &queue);
   Quaternion rotation, decomposed;
-  // It starts with the second sample.
-  EXPECT_FALSE(queue.IsTimestampValid(kStepNs / 2, true));
+  // It starts with the second sample. A video may start before.
+  ASSERT_TRUE(queue.GetQuaternion(kStepNs / 2, &rotation, &decomposed));
+  EXPECT_EQ(decomposed.w, 1);
   ASSERT_TRUE(queue.GetQuaternion(10 * kStepNs, &rotation, &decomposed));
   EXPECT_NEAR(AngleAbout(decomposed.y, decomposed.w), 9 * 0.005f, 1e-4);
   for (int i = 11; i < 120; ++i) {
