@@ -193,7 +193,7 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
                                                       face.confidence, timeA);
   }
   for (const Face& face : sure) {
-    if (face.track >= 0 || !makeRoom(face.graph, timeA, kPatience)) continue;
+    if (face.track >= 0 || !makeRoom(face, timeA, kPatience)) continue;
     int32 id;
     addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
                        id);

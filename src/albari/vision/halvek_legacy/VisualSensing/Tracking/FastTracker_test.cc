@@ -320,6 +320,25 @@ TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureComesBack) {
   }
 }
 
+// However large it looks.
+TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureIsLarger) {
+  tracker.setMaxObjects(1);
+  tracker.intervalFull = {0, 0};
+  vde_BoxParam box;
+  box.scale = 2;
+  tracker.blindRegion.set(box);
+  script.hasVision = true;
+  script.confidences = {0.9f, 0.1f};
+  for (int32 frame = 0; frame < 20; ++frame) {
+    setFaces({50});
+    if (frame == 10) {
+      script.faces.append(vde_DetInfo({250, 80, 1.5f}, 0.1f));
+      script.faces[1].gdx = 1;
+    }
+    EXPECT_THAT(process(0.1 * frame), ElementsAre(0)) << frame;
+  }
+}
+
 TEST_F(FastTrackerTest, IsStoredWithAllSettings) {
   vtr_FastTracker plain;
   plain.track.set(vtr_StdTrack());

@@ -160,7 +160,7 @@ void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,
   }
   removeLost(timeA, patienceA);
   for (const Face& face : facesA) {
-    if (face.track >= 0 || !makeRoom(face.graph, timeA, patienceA)) continue;
+    if (face.track >= 0 || !makeRoom(face, timeA, patienceA)) continue;
     int32 id;
     addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
                        id);
@@ -175,11 +175,11 @@ int32 vtr_TracksBase::freePlaces() const {
   return maxCount() - static_cast<int32>(seen);
 }
 
-bool vtr_TracksBase::makeRoom(const egp_SpatialGraph& graphA, double timeA,
+bool vtr_TracksBase::makeRoom(const Face& faceA, double timeA,
                               double patienceA) {
   if (freePlaces() > 0) return timeA - tracksE.crowdTime >= patienceA;
-  const auto areaOf = [](const egp_SpatialGraph& faceA) {
-    const ets_FloatRect box = faceA.boundingBox();
+  const auto areaOf = [](const egp_SpatialGraph& graphA) {
+    const ets_FloatRect box = graphA.boundingBox();
     return box.width() * box.height();
   };
   const auto areaOfTrack = [&](const TrackPtr& trackA) {
@@ -191,7 +191,8 @@ bool vtr_TracksBase::makeRoom(const egp_SpatialGraph& graphA, double timeA,
                        [&](const TrackPtr& aA, const TrackPtr& bA) {
                          return areaOfTrack(aA) < areaOfTrack(bA);
                        });
-  if (!(areaOf(graphA) > 1.5f * areaOfTrack(*smallest))) {
+  if (!(areaOf(faceA.graph) > 1.5f * areaOfTrack(*smallest)) ||
+      faceA.confidence < (*smallest)->confidence()) {
     tracksE.crowdTime = timeA;
     return false;
   }

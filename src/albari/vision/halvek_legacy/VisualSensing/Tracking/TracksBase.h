@@ -95,9 +95,9 @@ class vtr_TracksBase : public vtr_TrackerBase {
   int32 freePlaces() const;
   // Whether there is room for a new face. In a crowd, people would take turns:
   // there, free places wait for those who have just been lost, and if there are
-  // none, the smallest face makes room, but only for one that is clearly
-  // larger.
-  bool makeRoom(const egp_SpatialGraph& graphA, double timeA, double patienceA);
+  // none, the smallest face makes room, but only for one that is clearly larger
+  // and not less sure.
+  bool makeRoom(const Face& faceA, double timeA, double patienceA);
   // Those who came last leave their places to those who have come back, unless
   // these are less sure: what looks like a face now and then is not worth one.
   void removeExcess();
