@@ -305,7 +305,8 @@ TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureComesBack) {
   tracker.blindRegion.set(box);
   script.hasVision = true;
   script.revisorConfidence = -1;
-  script.confidences = {0.9f, 0.1f};
+  script.confidences = {0.9f, 0.3f};
+  script.flowConfidence = 0.26f;  // As they are.
   for (int32 frame = 0; frame < 40; ++frame) {
     const bool hasEntered = frame >= 5;
     setFaces(hasEntered ? std::vector{50.0f} : std::vector<float>{});
@@ -336,6 +337,26 @@ TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureIsLarger) {
       script.faces[1].gdx = 1;
     }
     EXPECT_THAT(process(0.1 * frame), ElementsAre(0)) << frame;
+  }
+}
+
+// A flow takes its part off what the detector had said of her.
+TEST_F(FastTrackerTest, StaysWithFacesThatWereSurerThanSomethingLarger) {
+  tracker.setMaxObjects(3);
+  tracker.intervalFull = {0, 0};
+  vde_BoxParam box;
+  box.scale = 2;
+  tracker.blindRegion.set(box);
+  script.hasVision = true;
+  script.confidences = {0.9f, 0.5f};
+  for (int32 frame = 0; frame < 40; ++frame) {
+    setFaces({50, 120, 190});
+    if (frame == 20) {
+      script.faces.append(vde_DetInfo({270, 80, 1.5f}, 0.5f));
+      script.faces[3].gdx = 1;
+    }
+    EXPECT_THAT(process(0.1 * frame), testing::UnorderedElementsAre(0, 1, 2))
+        << frame;
   }
 }
 

@@ -38,6 +38,7 @@ class vtr_StdTrack : public ebs_TmplRecord<vtr_StdTrack, vtr_Track> {
   }
   // The face tracker's build tells how sure it was when it last looked.
   float confidence() const override;
+  float lastConfidence() const override { return stateE.baseConfidence; }
   int32 trackId() const override { return stateE.id; }
   vde_TrackInfo trackInfo() const override;
   double timestamp() const override { return stateE.startTime; }

@@ -18,6 +18,8 @@ class vtr_Track : public ebs_TmplInterface<vtr_Track> {
   // Whether nobody sees the face any more. Then the confidence is 0 or less.
   virtual bool isLost() const = 0;
   virtual float confidence() const = 0;
+  // How sure the detector or revisor was of it last, without the flow.
+  virtual float lastConfidence() const = 0;
   virtual int32 trackId() const = 0;
   virtual vde_TrackInfo trackInfo() const = 0;
   // Since when it has been what it is: found, or lost.

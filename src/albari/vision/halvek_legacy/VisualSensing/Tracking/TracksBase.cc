@@ -192,7 +192,7 @@ bool vtr_TracksBase::makeRoom(const Face& faceA, double timeA,
                          return areaOfTrack(aA) < areaOfTrack(bA);
                        });
   if (!(areaOf(faceA.graph) > 1.5f * areaOfTrack(*smallest)) ||
-      faceA.confidence < (*smallest)->confidence()) {
+      faceA.confidence < (*smallest)->lastConfidence()) {
     tracksE.crowdTime = timeA;
     return false;
   }
@@ -212,7 +212,8 @@ void vtr_TracksBase::removeExcess() {
                          });
     for (auto it = tracks().begin(); it != tracks().end(); ++it) {
       const bool isBack = !(*it)->isLost() && (*it)->age() == 0;
-      if (isBack && (*it)->confidence() < (*leaving)->confidence()) {
+      if (isBack &&
+          2 * (*it)->lastConfidence() < (*leaving)->lastConfidence()) {
         leaving = it;
       }
     }

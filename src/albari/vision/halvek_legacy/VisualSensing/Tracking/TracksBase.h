@@ -99,7 +99,8 @@ class vtr_TracksBase : public vtr_TrackerBase {
   // and not less sure.
   bool makeRoom(const Face& faceA, double timeA, double patienceA);
   // Those who came last leave their places to those who have come back, unless
-  // these are less sure: what looks like a face now and then is not worth one.
+  // these are not half as sure: what looks like a face now and then is worth
+  // none.
   void removeExcess();
   // A new track, to which the caller introduces the face.
   vtr_Track& addTrack(int32* idA);
