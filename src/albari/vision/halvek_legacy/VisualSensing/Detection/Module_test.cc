@@ -171,28 +171,39 @@ TEST(LandmarkerModuleTest, RefinesTheFaceInTheCarrier) {
   EXPECT_TRUE(landmarker.out().topFlag());
 }
 
-// Also if its detector only knows landmarks that lie on a line or in a plane.
-TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTiltedFaces) {
+egp_SpatialGraph faceOf(const std::vector<ets_Float3DVec>& placesA) {
   egp_SpatialGraph face;
-  const ets_Float3DVec places[] = {{-30, -20, 0}, {30, -20, 0}, {-12, -20, 0},
-                                   {12, -20, 0},  {0, 10, 25},  {0, 35, 5}};
-  for (const ets_Float3DVec& place : places) {
+  for (const ets_Float3DVec& place : placesA) {
     face.addNode(face.nodeCount(), place);
   }
+  return face;
+}
+
+// Where the landmarks of users are on a face of which these were found.
+egp_SpatialGraph forUsers(const egp_SpatialGraph& usersA,
+                          const egp_SpatialGraph& foundA) {
   vde_LandmarkerModule landmarker;
   landmarker.localDetector.create(vap_TestLocalDetector::staticClassId());
-  landmarker.sdkGraph.set(face);
+  landmarker.sdkGraph.set(usersA);
+  epi_CommonDCR carrier = frame();
+  carrier.set(epi_MAIN_SPATIAL_GRAPH).set(foundA);
+  landmarker.in(carrier);
+  return carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+}
+
+// Also if its detector only knows landmarks that lie on a line or in a plane.
+TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTiltedFaces) {
+  const egp_SpatialGraph face = faceOf({{-30, -20, 0},
+                                        {30, -20, 0},
+                                        {-12, -20, 0},
+                                        {12, -20, 0},
+                                        {0, 10, 25},
+                                        {0, 35, 5}});
   ets_Float2DAlt turn = ets_Float2DAlt().setRotation(0.35f, {}) *
                         ets_Float2DAlt().setScale(1.5f, {});
   turn.vec = {200, 150};
   egp_SpatialGraph turned = face;
   turned.mapXY(turn);
-  const auto forUsers = [&](const egp_SpatialGraph& foundA) {
-    epi_CommonDCR carrier = frame();
-    carrier.set(epi_MAIN_SPATIAL_GRAPH).set(foundA);
-    landmarker.in(carrier);
-    return carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
-  };
   // The eyes, what lies between them, and the nose.
   for (const std::vector<int32>& known :
        {std::vector<int32>{0, 1}, {0, 2, 1}, {0, 1, 2, 3}, {0, 1, 4}}) {
@@ -201,7 +212,7 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTiltedFaces) {
       const ets_Float3DVec& place = turned.position(id);
       found.addNode(id, {place.x - 1, place.y, 0});
     }
-    const egp_SpatialGraph graph = forUsers(found);
+    const egp_SpatialGraph graph = forUsers(face, found);
     for (int32 id = 0; id < face.nodeCount(); ++id) {
       const ets_Float2DVec miss(graph.position(id) - turned.position(id));
       EXPECT_NEAR(miss.norm(), 0, 0.01) << id << " of " << known.size();
@@ -209,20 +220,17 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTiltedFaces) {
   }
   egp_SpatialGraph lost;
   for (int32 id = 0; id < 4; ++id) lost.addNode(id, {5, 6, 0});
-  EXPECT_EQ(forUsers(lost).position(3).x, 6);
+  EXPECT_EQ(forUsers(face, lost).position(3).x, 6);
 }
 
 // Detectors look at the image, and mostly find landmarks without their depths.
 TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
-  egp_SpatialGraph face;
-  const ets_Float3DVec places[] = {{-30, -20, 0}, {30, -20, 0}, {0, 10, 25},
-                                   {-20, 35, 5},  {20, 35, 5},  {0, 60, 0}};
-  for (const ets_Float3DVec& place : places) {
-    face.addNode(face.nodeCount(), place);
-  }
-  vde_LandmarkerModule landmarker;
-  landmarker.localDetector.create(vap_TestLocalDetector::staticClassId());
-  landmarker.sdkGraph.set(face);
+  const egp_SpatialGraph face = faceOf({{-30, -20, 0},
+                                        {30, -20, 0},
+                                        {0, 10, 25},
+                                        {-20, 35, 5},
+                                        {20, 35, 5},
+                                        {0, 60, 0}});
   const ets_Float3DMat pose = vde_poseMat({10, 30, 15}, vde_EULER_ZXY);
   egp_SpatialGraph turned = face;
   turned.transform(pose * 2, {});
@@ -235,10 +243,7 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
       const ets_Float3DVec& place = turned.position(id);
       found.addNode(id, {place.x - 1, place.y, 0});
     }
-    epi_CommonDCR carrier = frame();
-    carrier.set(epi_MAIN_SPATIAL_GRAPH).set(found);
-    landmarker.in(carrier);
-    const auto& graph = carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+    const egp_SpatialGraph graph = forUsers(face, found);
     for (int32 id = 0; id < face.nodeCount(); ++id) {
       const ets_Float2DVec miss(graph.position(id) - turned.position(id));
       EXPECT_NEAR(miss.norm(), 0, known < 5 ? 0.1 : 1.5)
@@ -249,22 +254,13 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
 
 // One hides the other, so they say little about the size of the face.
 TEST(LandmarkerModuleTest, KeepsUsersLandmarksNearTheEyesInProfile) {
-  egp_SpatialGraph face;
-  for (const ets_Float3DVec& place : std::vector<ets_Float3DVec>{
-           {-30, -20, 0}, {30, -20, 0}, {0, 10, 25}, {0, 60, 0}}) {
-    face.addNode(face.nodeCount(), place);
-  }
-  vde_LandmarkerModule landmarker;
-  landmarker.localDetector.create(vap_TestLocalDetector::staticClassId());
-  landmarker.sdkGraph.set(face);
+  const egp_SpatialGraph face =
+      faceOf({{-30, -20, 0}, {30, -20, 0}, {0, 10, 25}, {0, 60, 0}});
   egp_SpatialGraph found;
   found.addNode(0, {97, 100, 0});
   found.addNode(1, {103, 100, 0});
   found.principalMat = vde_poseMat({0, 90, 0}, vde_EULER_ZXY);
-  epi_CommonDCR carrier = frame();
-  carrier.set(epi_MAIN_SPATIAL_GRAPH).set(found);
-  landmarker.in(carrier);
-  const auto& graph = carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+  const egp_SpatialGraph graph = forUsers(face, found);
   for (int32 id = 0; id < face.nodeCount(); ++id) {
     EXPECT_LT((graph.position(id) - ets_Float3DVec(100, 100, 0)).norm(), 60);
   }
@@ -272,20 +268,14 @@ TEST(LandmarkerModuleTest, KeepsUsersLandmarksNearTheEyesInProfile) {
 
 // How far a nose moves to the side does not turn them.
 TEST(LandmarkerModuleTest, PlacesFlatUsersLandmarksOnTurnedFaces) {
-  egp_SpatialGraph face;
-  for (const ets_Float3DVec& place : std::vector<ets_Float3DVec>{{-30, -20, 0},
-                                                                 {30, -20, 0},
-                                                                 {0, 14, 26},
-                                                                 {-24, 42, 4},
-                                                                 {24, 42, 4},
-                                                                 {0, 22, 16}}) {
-    face.addNode(face.nodeCount(), place);
-  }
-  vde_LandmarkerModule landmarker;
-  landmarker.localDetector.create(vap_TestLocalDetector::staticClassId());
+  egp_SpatialGraph face = faceOf({{-30, -20, 0},
+                                  {30, -20, 0},
+                                  {0, 14, 26},
+                                  {-24, 42, 4},
+                                  {24, 42, 4},
+                                  {0, 22, 16}});
   egp_SpatialGraph flat = face;
   flat.transform({1, 0, 0, 0, 1, 0, 0, 0, 0}, {});
-  landmarker.sdkGraph.set(flat);
   face.transform(vde_poseMat({0, 30, 0}, vde_EULER_ZXY), {});
   egp_SpatialGraph found;
   found.principalMat = face.principalMat;
@@ -293,36 +283,20 @@ TEST(LandmarkerModuleTest, PlacesFlatUsersLandmarksOnTurnedFaces) {
     const ets_Float3DVec& place = face.position(id);
     found.addNode(id, {place.x, place.y, 0});
   }
-  epi_CommonDCR carrier = frame();
-  carrier.set(epi_MAIN_SPATIAL_GRAPH).set(found);
-  landmarker.in(carrier);
-  const auto& graph = carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+  const egp_SpatialGraph graph = forUsers(flat, found);
   const ets_Float2DVec miss(graph.position(5) - face.position(5));
   EXPECT_LT(miss.norm(), 2);
 }
 
 // Their boxes measure how far the landmarks spread, which depths would change.
 TEST(LandmarkerModuleTest, GivesUsersOnlyDepthsThatWereFound) {
-  egp_SpatialGraph face;
-  for (const ets_Float3DVec& place :
-       std::vector<ets_Float3DVec>{{-30, -20, 0},
-                                   {30, -20, 0},
-                                   {0, 10, 25},
-                                   {0, 35, 5},
-                                   {70, 0, -60}}) {
-    face.addNode(face.nodeCount(), place);
-  }
-  vde_LandmarkerModule landmarker;
-  landmarker.localDetector.create(vap_TestLocalDetector::staticClassId());
-  landmarker.sdkGraph.set(face);
+  const egp_SpatialGraph face = faceOf(
+      {{-30, -20, 0}, {30, -20, 0}, {0, 10, 25}, {0, 35, 5}, {70, 0, -60}});
   for (const float depth : {0.0f, 1.0f}) {
     egp_SpatialGraph found = face;
     found.transform({1, 0, 0, 0, 1, 0, 0, 0, depth}, {});
     found.principalMat.setIdentity();
-    epi_CommonDCR carrier = frame();
-    carrier.set(epi_MAIN_SPATIAL_GRAPH).set(found);
-    landmarker.in(carrier);
-    const auto& graph = carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+    const egp_SpatialGraph graph = forUsers(face, found);
     EXPECT_NEAR(graph.position(4).z, -60 * depth, 0.01);
   }
 }
@@ -330,19 +304,13 @@ TEST(LandmarkerModuleTest, GivesUsersOnlyDepthsThatWereFound) {
 // The corners of eyes and mouth lie so close to a plane that how somebody
 // else's eyes lie would turn the head.
 TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnOthersFaces) {
-  egp_SpatialGraph face;
-  for (const ets_Float3DVec& place : std::vector<ets_Float3DVec>{{-45, -20, -5},
-                                                                 {-18, -20, 0},
-                                                                 {18, -20, 0},
-                                                                 {45, -20, -5},
-                                                                 {-24, 38, 6},
-                                                                 {24, 38, 6},
-                                                                 {0, 12, 28}}) {
-    face.addNode(face.nodeCount(), place);
-  }
-  vde_LandmarkerModule landmarker;
-  landmarker.localDetector.create(vap_TestLocalDetector::staticClassId());
-  landmarker.sdkGraph.set(face);
+  const egp_SpatialGraph face = faceOf({{-45, -20, -5},
+                                        {-18, -20, 0},
+                                        {18, -20, 0},
+                                        {45, -20, -5},
+                                        {-24, 38, 6},
+                                        {24, 38, 6},
+                                        {0, 12, 28}});
   egp_SpatialGraph other = face;
   for (const int32 id : {1, 2}) other.position(id).y += 2;
   other.transform(vde_poseMat({0, 30, 0}, vde_EULER_ZXY), {});
@@ -352,10 +320,7 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnOthersFaces) {
     const ets_Float3DVec& place = other.position(id);
     found.addNode(id, {place.x - 1, place.y, 0});
   }
-  epi_CommonDCR carrier = frame();
-  carrier.set(epi_MAIN_SPATIAL_GRAPH).set(found);
-  landmarker.in(carrier);
-  const auto& graph = carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
+  const egp_SpatialGraph graph = forUsers(face, found);
   const ets_Float2DVec miss(graph.position(6) - other.position(6));
   EXPECT_LT(miss.norm(), 4);
 }

@@ -349,18 +349,23 @@ TEST(TwoPointPoseEstimatorTest, LooksAlongItsLine) {
               EndsWith("missing or incorrect graph 2"));
 }
 
-// One mark, which the upright face has at (20, 30).
-TEST(SingleLocalDetectorTest, PutsItsGraphOnThePart) {
+vlf_SingleLocalDetector partDetector() {
   vlf_SingleLocalDetector detector;
   vlf_PatchImageTrafo trafo = patchTrafo();
   trafo.depthFit = false;
   detector.imageTrafo.set(trafo);
   detector.feature.set(markFeature());
-  detector.refGraph.set(graphOf({{8, 8, 0}}));
   detector.minScale = 1;
   detector.maxScale = 1.1f;
   detector.scaleStep = 1.2f;
   detector.stride = 1;
+  return detector;
+}
+
+// One mark, which the upright face has at (20, 30).
+TEST(SingleLocalDetectorTest, PutsItsGraphOnThePart) {
+  vlf_SingleLocalDetector detector = partDetector();
+  detector.refGraph.set(graphOf({{8, 8, 0}}));
   egp_SpatialGraph face = meanFace();
   face.translate(ets_Float2DVec(80, 80 - 7));
   egp_SpatialGraph graph = face;
@@ -400,16 +405,8 @@ TEST(SingleLocalDetectorTest, PutsItsGraphOnThePart) {
 
 // As a vde_LocalPoseDetector asks for heads that look to the other side.
 TEST(SingleLocalDetectorTest, FindsPartsInAMirror) {
-  vlf_SingleLocalDetector detector;
-  vlf_PatchImageTrafo trafo = patchTrafo();
-  trafo.depthFit = false;
-  detector.imageTrafo.set(trafo);
-  detector.feature.set(markFeature());
+  vlf_SingleLocalDetector detector = partDetector();
   detector.refGraph.set(graphOf({{8, 8, 0}}));
-  detector.minScale = 1;
-  detector.maxScale = 1.1f;
-  detector.scaleStep = 1.2f;
-  detector.stride = 1;
   egp_SpatialGraph face = meanFace();
   face.translate(ets_Float2DVec(80, 80 - 7));
   for (int32 i = 0; i < face.nodeCount(); ++i) {
@@ -439,15 +436,7 @@ TEST(SingleLocalDetectorTest, KeepsAllLandmarksWhereItSeesNothing) {
        {{80, 81}, {70, 73}, {90, 73}}},
       {"none in common", {{7, {8, 8}}, {8, {12, 8}}}, {{50, 50}, {54, 50}}},
   };
-  vlf_SingleLocalDetector detector;
-  vlf_PatchImageTrafo trafo = patchTrafo();
-  trafo.depthFit = false;
-  detector.imageTrafo.set(trafo);
-  detector.feature.set(markFeature());
-  detector.minScale = 1;
-  detector.maxScale = 1.1f;
-  detector.scaleStep = 1.2f;
-  detector.stride = 1;
+  vlf_SingleLocalDetector detector = partDetector();
   egp_SpatialGraph face = meanFace();
   face.translate(ets_Float2DVec(80, 80 - 7));
   for (const auto& c : kCases) {

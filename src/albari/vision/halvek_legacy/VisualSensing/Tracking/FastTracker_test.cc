@@ -41,6 +41,15 @@ class FastTrackerTest : public testing::Test {
       script.faces.append(vde_DetInfo({x, 80, 1}, activityA));
     }
   }
+  // In each frame, but not where it follows somebody.
+  void lookForOthers(int32 maxTracksA) {
+    tracker.setMaxObjects(maxTracksA);
+    tracker.intervalFull = {0, 0};
+    vde_BoxParam box;
+    box.scale = 2;
+    tracker.blindRegion.set(box);
+    script.hasVision = true;
+  }
 
   Script script;
   vtr_FastTracker tracker;
@@ -259,7 +268,7 @@ TEST_F(FastTrackerTest, GivesFacesTheirPlacesBack) {
   }
 }
 
-// Nor does what is hardly a face.
+// Nobody's place goes to what is hardly a face.
 TEST_F(FastTrackerTest, KeepsLostFacesRatherThanUnsureOnes) {
   tracker.setMaxObjects(2);
   tracker.intervalFull = {0, 0};
@@ -281,12 +290,7 @@ TEST_F(FastTrackerTest, KeepsLostFacesRatherThanUnsureOnes) {
 
 // Such as that on a poster, beside which somebody enters.
 TEST_F(FastTrackerTest, KeepsNoPlaceForAnUnsureFace) {
-  tracker.setMaxObjects(2);
-  tracker.intervalFull = {0, 0};
-  vde_BoxParam box;
-  box.scale = 2;
-  tracker.blindRegion.set(box);
-  script.hasVision = true;
+  lookForOthers(2);
   script.confidences = {0.9f, -0.1f};
   for (int32 frame = 0; frame < 20; ++frame) {
     setFaces({250, 50});
@@ -298,12 +302,7 @@ TEST_F(FastTrackerTest, KeepsNoPlaceForAnUnsureFace) {
 
 // What looked like a face before somebody entered does so again now and then.
 TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureComesBack) {
-  tracker.setMaxObjects(1);
-  tracker.intervalFull = {0, 0};
-  vde_BoxParam box;
-  box.scale = 2;
-  tracker.blindRegion.set(box);
-  script.hasVision = true;
+  lookForOthers(1);
   script.revisorConfidence = -1;
   script.confidences = {0.9f, 0.3f};
   script.flowConfidence = 0.26f;  // As they are.
@@ -323,12 +322,7 @@ TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureComesBack) {
 
 // However large it looks.
 TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureIsLarger) {
-  tracker.setMaxObjects(1);
-  tracker.intervalFull = {0, 0};
-  vde_BoxParam box;
-  box.scale = 2;
-  tracker.blindRegion.set(box);
-  script.hasVision = true;
+  lookForOthers(1);
   script.confidences = {0.9f, 0.1f};
   for (int32 frame = 0; frame < 20; ++frame) {
     setFaces({50});
@@ -342,12 +336,7 @@ TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureIsLarger) {
 
 // A flow takes its part off what the detector had said of her.
 TEST_F(FastTrackerTest, StaysWithFacesThatWereSurerThanSomethingLarger) {
-  tracker.setMaxObjects(3);
-  tracker.intervalFull = {0, 0};
-  vde_BoxParam box;
-  box.scale = 2;
-  tracker.blindRegion.set(box);
-  script.hasVision = true;
+  lookForOthers(3);
   script.confidences = {0.9f, 0.5f};
   for (int32 frame = 0; frame < 40; ++frame) {
     setFaces({50, 120, 190});
