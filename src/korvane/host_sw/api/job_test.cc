@@ -308,7 +308,11 @@ TEST(LinkedChipTest, MayStartAnew) {
                 program->buffer()->share_handle());
       chip.reset();
       chip.emplace().Listen();
-      EXPECT_EQ(ImxReleaseDevice(info.device), IMX_SUCCESS);
+      // Fails as long as the host has not noticed.
+      const absl::Time deadline = absl::Now() + absl::Seconds(10);
+      while (ImxReleaseDevice(info.device) != IMX_SUCCESS) {
+        ASSERT_LT(absl::Now(), deadline);
+      }
     }
   });
 }
