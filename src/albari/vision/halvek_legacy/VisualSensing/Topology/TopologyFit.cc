@@ -168,6 +168,19 @@ class RigidStep {
   ets_FloatVec x;
 };
 
+// Goes on from a turn. Returns what is left of the distances.
+float turnFrom(const ets_Float3DMat& startA, RigidStep stepA, int32 countA,
+               ets_Float3DMat& rigidA) {
+  rigidA = stepA.turn = startA;
+  stepA.advance();
+  for (int32 i = 0; i < countA; ++i) {
+    if (!stepA.solve()) return kFailed;
+    rigidA = stepA.turn * rigidA;
+    stepA.advance();
+  }
+  return stepA.residual();
+}
+
 }  // namespace
 
 void vtp_TopologyFit::setTopology(const vtp_Topology& topologyA,
@@ -301,24 +314,34 @@ float vtp_TopologyFit::fitRigid(const vtp_Topology& topologyA,
   seenY = inverse * seenY;
 
   RigidStep step;
+  ege_Cluster3D nodes;  // Weighted, as the next ones.
+  ege_Cluster2D places;
   constexpr int32 kNumbers = 5;  // x, y and the precision.
   for (int32 i = 0; i < detectionA.detArr.size(); ++i) {
     const ets_FloatVec& seen = detectionA.detArr[i];
     for (int32 j = 0; j < seen.size(); j += kNumbers) {
       const float* const d = seen.data + j;
-      step.add((d[2] + d[4]) / 2, {x[i], y[i], z[i]}, seenX[i] - d[0],
-               seenY[i] - d[1]);
+      const float weight = (d[2] + d[4]) / 2;
+      const ets_Float3DVec node(x[i], y[i], z[i]);
+      const ets_Float2DVec place(d[0] - seenX[i], d[1] - seenY[i]);
+      step.add(weight, node, -place.x, -place.y);
+      const float factor = std::sqrt(std::max(weight, 0.0f));
+      nodes.add(node * factor);
+      places.add(place * factor);
     }
   }
   if (iterationsA <= 0) return 0;
   // Files may ask for any number, but soon nothing changes.
   const int32 iterations = std::min(iterationsA, 1000);
-  for (int32 i = 0; i < iterations; ++i) {
-    if (!step.solve()) return kFailed;
-    rigidA = step.turn * rigidA;
-    step.advance();
-  }
-  return step.residual();
+  const float rest = turnFrom(rigidA, step, iterations, rigidA);
+  // Steps from a head that looks ahead may end at one that is turned the wrong
+  // way, on which the corners of eyes and mouth look nearly the same.
+  ets_Float3DMat other;
+  const float otherRest =
+      turnFrom(ege_rigidAlt(nodes, places).mat, step, iterations, other);
+  if (!(otherRest < 0.7f * rest)) return rest;
+  rigidA = other;
+  return otherRest;
 }
 
 FACE_NAMESPACE_END

@@ -24,7 +24,9 @@ void BM_FitFace(benchmark::State& state) {
   fit.topology.set(topology);
   fit.isotropicFit = state.range(0) != 0;
   vtp_Detection detection;
-  detection.set(topology.idArr, topology.graph(), 1);
+  egp_SpatialGraph seen = topology.graph();
+  seen.rotate(0.3, {}, topology.graph());
+  detection.set(topology.idArr, seen, 1);
   ets_Float3DMat pose;
   egp_SpatialGraph face;
   for (auto _ : state) {

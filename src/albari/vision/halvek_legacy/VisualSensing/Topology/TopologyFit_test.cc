@@ -23,12 +23,13 @@ TEST(TopologyFitTest, FindsHowAFaceIsTurned) {
   const vtp_Topology topology = makeFaceShape();
   const vtp_Detection detection = seen(topology, makeTurnedFace());
   ets_Float3DMat mat;
-  EXPECT_LT(vtp_TopologyFit::fitRigid(topology, detection, 1, mat), vtp_NO_FIT);
-  EXPECT_NEAR(scaleOf(mat), 1.9997, 1e-3);
-  expectPose(mat, {9.973f, 20.129f, 14.993f}, 2e-3f);
-  EXPECT_NEAR(vtp_TopologyFit::fitRigid(topology, detection, 10, mat), 0, 0.1);
-  EXPECT_NEAR(scaleOf(mat), 2, 1e-3);
-  expectPose(mat, {10, 20, 15}, 2e-3f);
+  for (const int32 steps : {1, 10}) {
+    SCOPED_TRACE(steps);
+    EXPECT_NEAR(vtp_TopologyFit::fitRigid(topology, detection, steps, mat), 0,
+                0.1);
+    EXPECT_NEAR(scaleOf(mat), 2, 1e-3);
+    expectPose(mat, {10, 20, 15}, 2e-3f);
+  }
   EXPECT_EQ(vtp_TopologyFit::fitRigid(topology, detection, 0, mat), 0);
   expectPose(mat, {}, 0);
 }
@@ -158,6 +159,27 @@ TEST(TopologyFitTest, TiltsHeadsByTheCornersOfTheirEyes) {
     ets_Float3DMat pose;
     fit.process(eyes, pose);
     expectPose(pose, {0, 0, roll}, 1.5f);
+  }
+}
+
+// They look nearly the same on heads that are turned the other way.
+TEST(TopologyFitTest, TurnsHeadsByTheCornersOfEyesAndMouth) {
+  const vtp_Topology head = makeTopology({{-45, -19, -6},
+                                          {-16, -19, 0},
+                                          {16, -19, 0},
+                                          {45, -19, -6},
+                                          {-24, 42, 4},
+                                          {24, 42, 4}});
+  vtp_TopologyFit fit;
+  fit.topology.set(head);
+  for (const ets_Float3DVec& pose :
+       {ets_Float3DVec(15, 30, 0), {15, -36, 90}, {-30, 25, 170}}) {
+    SCOPED_TRACE(pose.y);
+    vtp_Topology turned = head;
+    turned.transform(vde_poseMat(pose, vde_EULER_ZXY) * 1.5f);
+    ets_Float3DMat found;
+    fit.process(turned.graph(), found);
+    expectPose(found, pose, 0.1f);
   }
 }
 
