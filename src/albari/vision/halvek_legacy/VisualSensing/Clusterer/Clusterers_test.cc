@@ -106,40 +106,18 @@ TYPED_TEST(ClusterersTest, KeepRepelledCuesApart) {
   EXPECT_EQ(cues.clusters()[0], cues.clusters()[1]);
 }
 
-TYPED_TEST(ClusterersTest, GroupBothOfTwoSiblings) {
-  const ebs_ObjectArr siblings = makeSiblings();
-  evc_CueInfoArr infos;
-  infos.size(siblings.size(), false);
-  infos.convertCuePtrFrom(siblings);
-  for (int32 i = 0; i < infos.size(); ++i) {
-    infos[i].inRepelId = siblingsPicture(i);
+TYPED_TEST(ClusterersTest, TellPeopleApartWhoWereSeenSideBySide) {
+  for (const TestAlbum& album : testAlbums()) {
+    SCOPED_TRACE(album.name);
+    Cues cues(static_cast<int32>(album.pictures.size()), album.sims);
+    for (int32 i = 0; i < cues.infos.size(); ++i) {
+      cues.infos[i].inRepelId = album.pictures[i];
+    }
+    this->clusterer.createClusters(kRelator, 0.5f, cues.infos);
+    for (int32 i = 0; i < cues.infos.size(); ++i) {
+      EXPECT_EQ(cues.infos[i].outClusterId, 1 + album.groups[i]) << i;
+    }
   }
-  EXPECT_EQ(this->clusterer.createClusters(kRelator, 0.5f, infos), 2);
-  for (int32 i = 0; i < infos.size(); ++i) {
-    EXPECT_EQ(infos[i].outClusterId, 1 + i % 2) << i;
-  }
-}
-
-// Cues 0 and 1 are of one sibling, 2 and 3 of the other.
-TYPED_TEST(ClusterersTest, GroupWhoWasOnceAloneAndOnceBesideASibling) {
-  Cues cues(4,
-            {{0, 1, .9f}, {2, 3, .8f}, {0, 2, .6f}, {0, 3, .6f}, {1, 3, .6f}});
-  cues.infos[1].inRepelId = cues.infos[2].inRepelId = 12;
-  EXPECT_EQ(this->clusterer.createClusters(kRelator, 0.5f, cues.infos), 2);
-  EXPECT_THAT(cues.clusters(), ElementsAre(1, 1, 2, 2));
-}
-
-// Cues 0 to 2 are of one sibling, 3 to 5 of the other.
-TYPED_TEST(ClusterersTest, GroupWhoWasOftenAloneAndOnceBesideASibling) {
-  Cues cues(6, {{0, 1, .8f},
-                {1, 2, .9f},
-                {3, 4, .8f},
-                {4, 5, .9f},
-                {1, 4, .6f},
-                {2, 4, .6f}});
-  cues.infos[0].inRepelId = cues.infos[3].inRepelId = 12;
-  EXPECT_EQ(this->clusterer.createClusters(kRelator, 0.5f, cues.infos), 2);
-  EXPECT_THAT(cues.clusters(), ElementsAre(2, 2, 2, 1, 1, 1));
 }
 
 TYPED_TEST(ClusterersTest, AssignToTheClustersThatThereAre) {

@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/Clustering.h"
 
-#include <numeric>
-
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrow.h"
 
 FACE_NAMESPACE_BEGIN
@@ -41,19 +39,14 @@ float vcr_Clustering::weight(float simA) const {
 }
 
 int32 vcr_Clustering::create() {
-  Order order(static_cast<size_t>(baseE.size()));
-  std::iota(order.begin(), order.end(), 0);
-  findBestNeighbours(order);
-  order.erase(std::remove_if(
-                  order.begin(), order.end(),
-                  [&](int32 indexA) { return !(baseE[indexA].density > 0); }),
-              order.end());
+  findBestNeighbours();
+  Order order;
+  for (int32 i = 0; i < baseE.size(); ++i) {
+    if (baseE[i].density > 0) order.push_back(i);
+  }
   sow(order);
   grow(order);
-  while (baseE.hasRepelIds() &&
-         (sowForRivals(order, false) || sowForRivals(order, true))) {
-    grow(order);
-  }
+  while (baseE.hasRepelIds() && sowForRivals(order)) grow(order);
   joinBestNeighbours(order);
   return renumber();
 }
@@ -94,8 +87,7 @@ std::vector<int32> vcr_Clustering::centres() {
   return centres;
 }
 
-// Among records that are not placed.
-void vcr_Clustering::findBestNeighbours(const Order& orderA) {
+void vcr_Clustering::findBestNeighbours() {
   const auto link = [&](int32 indexA, int32 neighbourA, float simA) {
     vcr_CueInfo& record = baseE[indexA];
     record.density += weight(simA);
@@ -103,11 +95,8 @@ void vcr_Clustering::findBestNeighbours(const Order& orderA) {
     record.bestSim = simA;
     record.bestIdx = neighbourA;
   };
-  for (const int32 i : orderA) baseE[i].density = 0;
-  for (const int32 i : orderA) {
-    const auto isLater = [&](int32 indexA) {
-      return indexA > i && !baseE[indexA].isPlaced();
-    };
+  for (int32 i = 0; i < baseE.size(); ++i) {
+    const auto isLater = [&](int32 indexA) { return indexA > i; };
     forNeighbours(i, isLater, [&](int32 indexA, float simA) {
       link(i, indexA, simA);
       link(indexA, i, simA);
@@ -192,35 +181,24 @@ void vcr_Clustering::placeSeed(int32 clusterA) {
   seed.place();
 }
 
-// Those whom only rivals keep out of all clusters need others, together with
-// whoever resembles nobody more than them. If that sows nothing, those whom
-// they resemble most have to help. New clusters may suit some better who have
-// one already, so that all have to grow anew. Returns false if there are none.
-bool vcr_Clustering::sowForRivals(Order& orderA, bool withNearestA) {
+// Those whom only rivals keep out of all clusters need others. These may suit
+// some better who have one already, so that all have to grow anew. Returns
+// false if there are none.
+bool vcr_Clustering::sowForRivals(Order& orderA) {
   const auto isPlaced = [&](int32 indexA) { return baseE[indexA].isPlaced(); };
+  const auto isAny = [](int32) { return true; };
   const size_t clusters = seedsE.size();
-  std::vector<bool> helps(static_cast<size_t>(baseE.size()));
-  for (const int32 index : orderA) {
-    if (withNearestA && !isPlaced(index)) helps[baseE[index].bestIdx] = true;
-  }
   Order left;
-  for (const int32 index : orderA) {
-    const vcr_CueInfo& record = baseE[index];
-    const bool isSeed = record.id != -1 && seedsE[record.id] == index;
-    const bool isSettled = isPlaced(index) && isPlaced(record.bestIdx);
-    if (!isSeed && (helps[index] || !isSettled)) {
-      left.push_back(index);
-    }
+  std::remove_copy_if(orderA.begin(), orderA.end(), std::back_inserter(left),
+                      isPlaced);
+  for (const int32 index : left) {
+    baseE[index].density = 0;
+    forNeighbours(index, isAny, [&](int32, float simA) {
+      baseE[index].density += weight(simA);
+    });
   }
-  for (const int32 index : left) baseE[index].poolToClusterSim = 0;
-  findBestNeighbours(left);
   sow(left);
-  if (seedsE.size() == clusters) {
-    for (const int32 index : left) {
-      if (baseE[index].id != -1) baseE[index].place();
-    }
-    return false;
-  }
+  if (seedsE.size() == clusters) return false;
   for (const int32 index : orderA) leaveCluster(index);
   for (size_t i = 0; i < seedsE.size(); ++i) placeSeed(static_cast<int32>(i));
   for (const int32 seed : seedsE) offerToNeighbours(seed, [](int32, float) {});

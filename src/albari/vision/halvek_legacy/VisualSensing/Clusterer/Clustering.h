@@ -46,13 +46,13 @@ class vcr_Clustering {
                      const Function& functionA) const;
   float weight(float simA) const;
 
-  void findBestNeighbours(const Order& orderA);
+  void findBestNeighbours();
   void sow(Order& orderA);
   void sowFromList(Order& orderA);
   int32 findDensest(Order& leftA) const;
   void plant(int32 indexA);
   void placeSeed(int32 clusterA);
-  bool sowForRivals(Order& orderA, bool withNearestA);
+  bool sowForRivals(Order& orderA);
   void grow(Order& orderA);
   void growInOrder(Order& orderA);
   void growFromList(const Order& orderA);

@@ -32,16 +32,6 @@ vfr_SowGrowLink bestLink(const vfr_SowGrowNode& nodeA,
   return best;
 }
 
-// The most similar cue. -1 if there is none.
-int32 nearestCue(const vfr_SowGrowNode& nodeA) {
-  const auto nearest = std::max_element(
-      nodeA.links.begin(), nodeA.links.end(),
-      [](const vfr_SowGrowLink& aA, const vfr_SowGrowLink& bA) {
-        return aA.sim < bA.sim;
-      });
-  return nearest != nodeA.links.end() ? nearest->index : -1;
-}
-
 std::vector<uint32> imageStamps(const vfr_SowGrowCues& cuesA) {
   std::vector<uint32> stamps(cuesA.cues.size(), 0);
   if (!cuesA.keepImageApart) return stamps;
@@ -61,28 +51,16 @@ ebs_IntArr vfr_sowGrowCreate(const vfr_SowGrowThresholds& thresholdsA,
   if (ids.size() == 0) return ids;
   ids.fill(-1);
   const vfr_SowGrowGraph graph = vfr_sowGrowNeighbours(thresholdsA, cuesA, ids);
-  // Those whom only rivals keep out of all clusters need others, together with
-  // whoever resembles nobody more than them. If that sows nothing, those whom
-  // they resemble most have to help. New clusters may suit some better who have
-  // one already, so that all grow anew.
+  // Those whom only rivals keep out of all clusters need others. These may suit
+  // some better who have one already, so that all grow anew.
   ebs_IntArr seeds = ids;
-  const auto sow = [&](bool withNearestA) {
+  for (;;) {
     ebs_IntArr sown = ids;
-    for (int32 i = 0; i < ids.size(); ++i) {
-      const int32 nearest = nearestCue(graph[i]);
-      if (nearest == -1) continue;
-      if (ids[nearest] == -1 && seeds[i] == -1) sown[i] = -1;
-      const bool needsHelp = withNearestA && ids[i] == -1;
-      if (needsHelp && seeds[nearest] == -1) sown[nearest] = -1;
-    }
     vfr_sowGrowSow(thresholdsA, graph, sown);
-    const int32 clusters = ids.max() + 1;
+    if (sown == ids) break;
     for (int32 i = 0; i < ids.size(); ++i) {
-      if (sown[i] >= clusters) seeds[i] = sown[i];
+      if (ids[i] == -1) seeds[i] = sown[i];
     }
-    return sown.max() >= clusters;
-  };
-  while (sow(false) || sow(true)) {
     ids = seeds;
     vfr_sowGrowGrow(graph, ids);
   }
@@ -136,7 +114,7 @@ void vfr_sowGrowSow(const vfr_SowGrowThresholds& thresholdsA,
     if (idArrA[i] != -1) continue;
     scores[i] = 0;
     for (const vfr_SowGrowLink& link : graphA[i].links) {
-      if (idArrA[link.index] == -1) scores[i] += weight(link);
+      scores[i] += weight(link);
     }
   }
   for (int32 cluster = idArrA.max() + 1;; ++cluster) {

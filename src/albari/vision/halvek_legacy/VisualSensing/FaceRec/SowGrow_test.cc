@@ -9,6 +9,7 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 using testing::ElementsAre;
+using testing::ElementsAreArray;
 
 vfr_SowGrowCues block(const ebs_ObjectArr& cueArrA,
                       const evc_Relator& relatorA) {
@@ -100,48 +101,20 @@ TEST(SowGrowStampTest, KeepsPeopleOfOneImageApart) {
   }
 }
 
-TEST(SowGrowStampTest, GroupsBothOfTwoSiblings) {
-  const ebs_ObjectArr cues = makeSiblings();
-  StampRelator relator;
-  vfr_SowGrowCues all = block(cues, relator);
-  all.keepImageApart = true;
-  for (int32 i = 0; i < cues.size(); ++i) {
-    relator.stamps[all.cues[i]] = siblingsPicture(i);
+TEST(SowGrowStampTest, TellsPeopleApartWhoWereSeenSideBySide) {
+  for (const TestAlbum& album : testAlbums()) {
+    SCOPED_TRACE(album.name);
+    const auto size = static_cast<int32>(album.pictures.size());
+    const ebs_ObjectArr cues = makeCues(size, album.sims);
+    StampRelator relator;
+    vfr_SowGrowCues all = block(cues, relator);
+    all.keepImageApart = true;
+    for (int32 i = 0; i < size; ++i) {
+      relator.stamps[all.cues[i]] = album.pictures[i];
+    }
+    EXPECT_THAT(vfr_sowGrowCreate(thresholds(0.5f), all, -1),
+                ElementsAreArray(album.groups));
   }
-  EXPECT_THAT(vfr_sowGrowCreate(thresholds(0.5f), all, -1),
-              ElementsAre(0, 1, 0, 1, 0, 1, 0, 1));
-}
-
-// Cues 0 and 1 are of one sibling, 2 and 3 of the other.
-TEST(SowGrowStampTest, GroupsWhoWasOnceAloneAndOnceBesideASibling) {
-  const ebs_ObjectArr cues = makeCues(
-      4, {{0, 1, .9f}, {2, 3, .8f}, {0, 2, .6f}, {0, 3, .6f}, {1, 3, .6f}});
-  StampRelator relator;
-  vfr_SowGrowCues all = block(cues, relator);
-  all.keepImageApart = true;
-  for (int32 i = 0; i < cues.size(); ++i) {
-    relator.stamps[all.cues[i]] = i == 1 || i == 2 ? 12 : 0;
-  }
-  EXPECT_THAT(vfr_sowGrowCreate(thresholds(0.5f), all, -1),
-              ElementsAre(0, 0, 1, 1));
-}
-
-// Cues 0 to 2 are of one sibling, 3 to 5 of the other.
-TEST(SowGrowStampTest, GroupsWhoWasOftenAloneAndOnceBesideASibling) {
-  const ebs_ObjectArr cues = makeCues(6, {{0, 1, .8f},
-                                          {1, 2, .9f},
-                                          {3, 4, .8f},
-                                          {4, 5, .9f},
-                                          {1, 4, .6f},
-                                          {2, 4, .6f}});
-  StampRelator relator;
-  vfr_SowGrowCues all = block(cues, relator);
-  all.keepImageApart = true;
-  for (int32 i = 0; i < cues.size(); ++i) {
-    relator.stamps[all.cues[i]] = i % 3 == 0 ? 12 : 0;
-  }
-  EXPECT_THAT(vfr_sowGrowCreate(thresholds(0.5f), all, -1),
-              ElementsAre(1, 1, 1, 0, 0, 0));
 }
 
 TEST(SowGrowStepTest, WeighsCopiesLess) {

@@ -21,6 +21,19 @@ float inverseFermi(float simA) {
   return above;
 }
 
+// Of two people in turn, who are beside each other in the first two pictures.
+std::vector<TestSim> siblingSims() {
+  std::vector<TestSim> sims;
+  for (int32 i = 0; i < 8; ++i) {
+    for (int32 j = i + 1; j < 8; ++j) {
+      if (j < 4 && i / 2 == j / 2) continue;
+      const float same = i < 4 ? 0.9f : 0.95f;
+      sims.push_back({i, j, i % 2 == j % 2 ? same : 0.6f});
+    }
+  }
+  return sims;
+}
+
 }  // namespace
 
 ebs_ObjectArr makeCues(int32 countA, const std::vector<TestSim>& simsA) {
@@ -67,21 +80,36 @@ ebs_ObjectArr makePersons(int32 personsA) {
   return arr;
 }
 
-ebs_ObjectArr makeSiblings() {
-  std::vector<TestSim> sims;
-  for (int32 i = 0; i < 8; ++i) {
-    for (int32 j = i + 1; j < 8; ++j) {
-      if (siblingsPicture(i) != siblingsPicture(j)) {
-        const float same = i < 4 ? 0.9f : 0.95f;
-        sims.push_back({i, j, i % 2 == j % 2 ? same : 0.6f});
-      }
-    }
-  }
-  return makeCues(8, sims);
-}
-
-int32 siblingsPicture(int32 indexA) {
-  return indexA < 4 ? 1 + indexA / 2 : indexA;
+std::vector<TestAlbum> testAlbums() {
+  return {
+      {"two siblings, twice side by side and twice alone",
+       siblingSims(),
+       {1, 1, 2, 2, 0, 0, 0, 0},
+       {0, 1, 0, 1, 0, 1, 0, 1}},
+      {"once alone and once beside a sibling",
+       {{0, 1, .9f}, {2, 3, .8f}, {0, 2, .6f}, {0, 3, .6f}, {1, 3, .6f}},
+       {0, 1, 1, 0},
+       {0, 0, 1, 1}},
+      {"often alone and once beside a sibling",
+       {{0, 1, .8f},
+        {1, 2, .9f},
+        {3, 4, .8f},
+        {4, 5, .9f},
+        {1, 4, .6f},
+        {2, 4, .6f}},
+       {1, 0, 0, 1, 0, 0},
+       {1, 1, 1, 0, 0, 0}},
+      {"beside a stranger who looks a little like her",
+       {{0, 1, .8f},
+        {0, 2, .97f},
+        {0, 3, .8f},
+        {1, 2, .8f},
+        {1, 3, .95f},
+        {2, 3, .9f},
+        {1, 4, .6f}},
+       {1, 0, 0, 0, 1},
+       {0, 0, 0, 0, -1}},
+  };
 }
 
 ebs_IntArr intArr(std::initializer_list<int32> elementsA) {

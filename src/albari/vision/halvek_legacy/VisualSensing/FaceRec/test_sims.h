@@ -21,11 +21,15 @@ ebs_ObjectArr makeCues(int32 countA, const std::vector<TestSim>& simsA);
 // above 0.7 if it is the same person, and below if not.
 ebs_ObjectArr makePersons(int32 personsA);
 
-// Two siblings in turn: twice side by side, then twice alone. Their
-// similarities are 0.9 for one of them in two pictures, or 0.95 if alone in
-// both, and 0.6 for both of them.
-ebs_ObjectArr makeSiblings();
-int32 siblingsPicture(int32 indexA);  // Counted from 1.
+// People who were seen side by side, and the groups that a threshold of 0.5
+// should make of them.
+struct TestAlbum {
+  const char* name;
+  std::vector<TestSim> sims;
+  std::vector<int32> pictures;  // For each cue. 0 shows nobody else.
+  std::vector<int32> groups;    // -1 is none.
+};
+std::vector<TestAlbum> testAlbums();
 
 ebs_IntArr intArr(std::initializer_list<int32> elementsA);
 
