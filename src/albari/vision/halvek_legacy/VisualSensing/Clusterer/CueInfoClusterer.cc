@@ -40,14 +40,17 @@ struct Pair {
   int32 index1, index2;
 };
 
-// Of records in one cluster, the most similar ones first.
-std::vector<Pair> pairsInClusters(const vcr_CueInfoBase& baseA) {
+// Of records in one cluster, the most similar ones first. Without rivals, all
+// of a cluster belong together, however similar they are. Else all that links
+// two of them may be a rival of both.
+std::vector<Pair> pairsToMerge(const vcr_CueInfoBase& baseA, float thrA,
+                               bool hasRivalsA) {
   std::vector<Pair> pairs;
   for (int32 i = 0; i < baseA.size(); ++i) {
     for (int32 j = 0; j < i; ++j) {
       if (baseA[i].id == -1 || baseA[i].id != baseA[j].id) continue;
-      const float sim = baseA.sim(i, j);
-      pairs.push_back({sim > 0 ? sim : 0, i, j});  // No order has NaN.
+      const float sim = hasRivalsA ? baseA.sim(i, j) : 0;
+      if (!hasRivalsA || sim > thrA) pairs.push_back({sim, i, j});
     }
   }
   std::stable_sort(
@@ -187,16 +190,14 @@ int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
   cacheBytesE.value = std::max<int64>(bytes, cacheBytesE.value);
 
   // The lowest number stays. The most similar clusters merge first, because
-  // what joins one brings its rivals along. All that links two others may be a
-  // rival of both.
-  const bool hasRivals = cueInfoBaseA.hasRepelIds();
+  // what joins one brings its rivals along.
   std::vector<std::vector<int32>> members(centres.size());
   for (int32 i = 0; i < cueInfoBaseA.size(); ++i) {
     cueInfoBaseA[i].place();
     members[cueInfoBaseA[i].id].push_back(i);
   }
-  for (const Pair& pair : pairsInClusters(centreBase)) {
-    if (hasRivals && !(pair.sim > thr)) break;
+  for (const Pair& pair :
+       pairsToMerge(centreBase, thr, cueInfoBaseA.hasRepelIds())) {
     const int32 id1 = cueInfoBaseA[centres[pair.index1]].id;
     const int32 id2 = cueInfoBaseA[centres[pair.index2]].id;
     const int32 stays = std::min(id1, id2);
