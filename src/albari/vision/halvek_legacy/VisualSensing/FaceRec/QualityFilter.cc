@@ -74,17 +74,20 @@ void measureGreys(const eim_ByteImage& imageA, const ets_FloatPolygon& faceA,
 
 // Two eyes and the nose enclose a tenth of the face at most. Then the outline
 // is that of the reference, which a map takes it to. With the mouth, it is a
-// fifth.
+// fifth. Only the reference tells that, because turned faces are narrower.
 ets_FloatPolygon outlineOf(const egp_SpatialGraph& faceA,
                            egp_SpatialGraph referenceA,
                            const ets_Float2DAlt& toReferenceA) {
   constexpr float kLeastPart = 0.15f;
-  const ets_FloatPolygon seen = faceA.convexHull();
-  const ets_FloatPolygon expected =
-      referenceA.mapXY(toReferenceA.inverse()).convexHull();
-  const bool isSmall =
-      std::abs(seen.area()) < kLeastPart * std::abs(expected.area());
-  return isSmall ? expected : seen;
+  egp_SpatialGraph seen;
+  for (const int32 node : egp_CommonNodes(referenceA, faceA).indices1) {
+    seen.addNode() = referenceA.node(node);
+  }
+  if (std::abs(seen.convexHull().area()) >=
+      kLeastPart * std::abs(referenceA.convexHull().area())) {
+    return faceA.convexHull();
+  }
+  return referenceA.mapXY(toReferenceA.inverse()).convexHull();
 }
 
 // The face about its mean, and 0 around it.

@@ -163,13 +163,27 @@ TEST(QualityFilterTest, KnowsTheOutlineFromTheEyes) {
     EXPECT_EQ(quality.minGrey, expected.minGrey);
     EXPECT_EQ(quality.maxGrey, expected.maxGrey);
   }
+}
 
-  // With the mouth, they have an outline of their own in all poses.
-  egp_SpatialGraph withMouth = eyes;
-  withMouth.addNode(6, {40, 20, 0});
-  withMouth.addNode(7, {20, 40, 0});
-  EXPECT_LT(measure(filter(), imageOf(greyAt), withMouth).maxGrey,
-            expected.maxGrey);
+TEST(QualityFilterTest, KeepsTheOutlineOfEyesAndMouthInAllPoses) {
+  egp_SpatialGraph reference = squareFace();
+  reference.addNode(6, {40, 20, 0});
+  reference.addNode(7, {20, 40, 0});
+  vfr_QualityFilter knowing = filter();
+  knowing.refGraph.set(reference);
+  const auto brightest = [&](float widthA) {
+    egp_SpatialGraph face;
+    for (const int32 id : {4, 5, 6, 7}) {
+      ets_Float3DVec position = reference.position(id);
+      position.x = 30 + widthA * (position.x - 30);
+      face.addNode(id, position);
+    }
+    return measure(knowing, imageOf([](int32 x, int32) { return 200 - 2 * x; }),
+                   face)
+        .maxGrey;
+  };
+  EXPECT_EQ(brightest(1), 158);
+  EXPECT_EQ(brightest(0.5f), 148);
 }
 
 TEST(QualityFilterTest, LooksOnlyAtThePicture) {
