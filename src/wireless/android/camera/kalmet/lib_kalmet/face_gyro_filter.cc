@@ -53,10 +53,11 @@ double IntervalRatio(int64_t last_ns, int64_t now_ns) {
 }
 
 // As in VirtualCamera::Frame.
-double StepSize(int64_t interval_ns) {
+double StepSize(int64_t interval_ns, double interval_ratio) {
   constexpr double kShortest = 0.1;
-  return std::max(kShortest, std::abs(static_cast<double>(interval_ns)) /
-                                 static_cast<double>(eis::kFrameIntervalNs));
+  return std::clamp(std::abs(static_cast<double>(interval_ns)) /
+                        static_cast<double>(eis::kFrameIntervalNs),
+                    kShortest, std::max(1.0, interval_ratio));
 }
 
 std::vector<int32_t> NeededLandmarkIds() {
@@ -414,7 +415,7 @@ VirtualPose FaceGyroFilter::ChoosePose(
     pose = virtual_camera_.ChoosePose(
         pose,
         {cameras, current_.real_rotation, landmarks, head_center,
-         interval_ratio_, StepSize(last_interval_ns_)},
+         interval_ratio_, StepSize(last_interval_ns_, interval_ratio_)},
         weights);
   }
   debug_info_.head_center = head_center / frame_size_.Cast<float>();

@@ -218,11 +218,11 @@ TEST_F(KalmetManagerTest, ComesBackToTheMiddleAfterAFastTurn) {
   EXPECT_NEAR(x, 0, 50);
 }
 
-TEST_F(KalmetManagerTest, KeepsFasterVideosAsSteady) {
+TEST_F(KalmetManagerTest, KeepsFasterVideosAsSteadyAndSlowOnesMore) {
   float usual = 0;
   eis::FrameMetadata frame = Frame(0);
   frame.readout_duration_ns = 7000000;
-  for (const int rate : {30, 60, 120}) {
+  for (const int rate : {30, 15, 60, 120}) {
     float sway = 0;
     for (int i = 0; i < 2 * rate; ++i) {
       while (gyro_ns_ < frame.gyro_timestamp_ns + frame.readout_duration_ns) {
@@ -234,16 +234,15 @@ TEST_F(KalmetManagerTest, KeepsFasterVideosAsSteady) {
       frame.gyro_timestamp_ns += kSecondNs / rate;
     }
     if (rate == 30) usual = sway;
-    EXPECT_LT(sway, 1.8f * usual) << rate;
+    EXPECT_LT(sway, (rate < 30 ? 0.5f : 1.8f) * usual) << rate;
   }
 }
 
-// Else slow videos, or fast ones, would sooner run into the border.
-TEST_F(KalmetManagerTest, TrailsTurnsByTheSameTimeAtAllRates) {
+TEST_F(KalmetManagerTest, TrailsTurnsByTheSameTimeInFasterVideos) {
   eis::FrameMetadata frame = Frame(0);
   frame.readout_duration_ns = 7000000;
   float speed = 0.4f;
-  for (const int rate : {15, 24, 30, 60, 120}) {
+  for (const int rate : {30, 60, 120}) {
     speed = -speed;
     FaceGyroFilterDebugInfo info;
     for (int i = 0; i < 2 * rate; ++i) {

@@ -32,8 +32,8 @@ class VirtualCamera {
     // Time since the last frame, compared with that between the two before:
     // above 1 after a lost frame.
     double interval_ratio = 1;
-    // The same in thirtieths of a second, the step that the options are meant
-    // for.
+    // The same in thirtieths of a second, for which the options are meant. But
+    // slow videos need all their smoothness: their usual step counts as 1.
     double step_size = 1;
   };
 
