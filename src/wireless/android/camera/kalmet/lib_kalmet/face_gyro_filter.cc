@@ -57,7 +57,7 @@ double StepSize(int64_t interval_ns, double interval_ratio) {
   constexpr double kShortest = 0.1;
   return std::clamp(std::abs(static_cast<double>(interval_ns)) /
                         static_cast<double>(eis::kFrameIntervalNs),
-                    kShortest, std::max(1.0, interval_ratio));
+                    kShortest, std::max(1.0, std::abs(interval_ratio)));
 }
 
 std::vector<int32_t> NeededLandmarkIds() {

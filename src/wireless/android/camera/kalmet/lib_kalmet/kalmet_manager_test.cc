@@ -294,7 +294,7 @@ TEST_F(KalmetManagerTest, KeepsPanningWhenTwoFramesAreSwapped) {
     if (i < kSwapped) {
       usual = x;
     } else {
-      EXPECT_NEAR(x, usual, 500) << frame;
+      EXPECT_NEAR(x, usual, 300) << frame;
     }
   }
 }
