@@ -168,19 +168,6 @@ class RigidStep {
   ets_FloatVec x;
 };
 
-// Goes on from a turn. Returns what is left of the distances.
-float turnFrom(const ets_Float3DMat& startA, RigidStep stepA, int32 countA,
-               ets_Float3DMat& rigidA) {
-  rigidA = stepA.turn = startA;
-  stepA.advance();
-  for (int32 i = 0; i < countA; ++i) {
-    if (!stepA.solve()) return kFailed;
-    rigidA = stepA.turn * rigidA;
-    stepA.advance();
-  }
-  return stepA.residual();
-}
-
 }  // namespace
 
 void vtp_TopologyFit::setTopology(const vtp_Topology& topologyA,
@@ -333,15 +320,18 @@ float vtp_TopologyFit::fitRigid(const vtp_Topology& topologyA,
   if (iterationsA <= 0) return 0;
   // Files may ask for any number, but soon nothing changes.
   const int32 iterations = std::min(iterationsA, 1000);
-  const float rest = turnFrom(rigidA, step, iterations, rigidA);
-  // Steps from a head that looks ahead may end at one that is turned the wrong
+  // From a head that looks ahead, steps may end at one that is turned the wrong
   // way, on which the corners of eyes and mouth look nearly the same.
-  ets_Float3DMat other;
-  const float otherRest =
-      turnFrom(ege_rigidAlt(nodes, places).mat, step, iterations, other);
-  if (!(otherRest < 0.7f * rest)) return rest;
-  rigidA = other;
-  return otherRest;
+  ets_Float3DMat rigid = ege_rigidAlt(nodes, places).mat;
+  step.turn = rigid;
+  step.advance();
+  for (int32 i = 0; i < iterations; ++i) {
+    if (!step.solve()) return kFailed;
+    rigid = step.turn * rigid;
+    step.advance();
+  }
+  rigidA = rigid;
+  return step.residual();
 }
 
 FACE_NAMESPACE_END
