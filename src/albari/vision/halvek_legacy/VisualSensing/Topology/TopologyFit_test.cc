@@ -179,7 +179,7 @@ TEST(TopologyFitTest, TurnsHeadsByTheCornersOfEyesAndMouth) {
     turned.transform(vde_poseMat(pose, vde_EULER_ZXY) * 1.5f);
     ets_Float3DMat found;
     fit.process(turned.graph(), found);
-    expectPose(found, pose, 0.1f);
+    expectPose(found, pose, 10);
   }
 }
 

@@ -120,7 +120,7 @@ void orthogonalize(ets_Float3DVec& aA, ets_Float3DVec& bA) {
 }  // namespace
 
 bool ege_isShallow(const ets_Float3DMat& productsA) {
-  return !(fullness(productsA) > 1e-4);
+  return !(fullness(productsA) > 1e-3);
 }
 
 ets_Float3DMat ege_productSum(const ege_Cluster3D& aA,
@@ -171,7 +171,7 @@ ets_Float3DAlt ege_rigidAlt(const ege_Cluster3D& srcA,
   // What so few landmarks leave open turns within the image. Seen from its end,
   // a line has no direction there.
   if (ege_isShallow(products) && spread > 1e-6 * m[2][2]) {
-    const ets_Float3DMat open = identity() * (0.03f * trace(products));
+    const ets_Float3DMat open = identity() * (0.005f * trace(products));
     products += open;
     seen += ets_Float3DAlt(ege_Cluster2D(srcA).alt(dstA, ets_RIGID)).mat * open;
   }

@@ -280,7 +280,12 @@ TEST(Fit3DTest, KeepsUprightHeadsOfFewLandmarks) {
   for (const ege_Cluster3D& head :
        {cluster3D(
             {{-32, -20, 0}, {32, -20, 0.4f}, {-22, 38, 5}, {22, 38, 4.5f}}),
-        cluster3D({{0, 10, 25}, {0, 38, 10}, {0, 65, 2}})}) {
+        cluster3D({{0, 10, 25}, {0, 38, 10}, {0, 65, 2}}),
+        cluster3D({{-30, -20, 0},
+                   {30, -20, 0},
+                   {-24, 42, 4},
+                   {24, 42, 4},
+                   {0, 72, 2}})}) {
     for (int32 i = 0; i < head.size(); ++i) {
       ege_Cluster2D seen(head);
       seen[i] += {0.7f, -0.7f};

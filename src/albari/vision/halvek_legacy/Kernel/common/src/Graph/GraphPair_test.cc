@@ -17,12 +17,12 @@ void expectNear(const ets_Float3DMat& matA, const ets_Float3DMat& expectedA) {
   }
 }
 
-// Turned, scaled and moved, in another order and without the nose.
+// Turned, scaled and moved, in another order and without the chin.
 egp_SpatialGraph makeSeenFace(const ets_Float3DMat& matA) {
   egp_SpatialGraph face = makeFace();
   face.map(ets_Float3DAlt({5, -7, 9}, matA));
   egp_SpatialGraph seen;
-  for (const int32 i : {5, 1, 0, 4, 3}) seen.addNode() = face.node(i);
+  for (const int32 i : {2, 1, 0, 4, 3}) seen.addNode() = face.node(i);
   seen.addNode().id = -1;
   return seen;
 }
