@@ -277,14 +277,16 @@ std::vector<vbf_ScanDetector::Step> vbf_ScanDetector::steps() const {
   return steps;
 }
 
-void vbf_ScanDetector::prepareScanner(const std::vector<Step>& stepsA) const {
+bool vbf_ScanDetector::startScanner(const eim_ByteImage& imageA,
+                                    const std::vector<Step>& stepsA,
+                                    float minScaleA) const {
   constexpr int32 kMaxStride = 1024;
   if (preScanStride > kMaxStride) {
     throw ert_Error("%s:\npre scan stride is above 1024", kInit);
   }
   scannerE.patchWidth = width();
   scannerE.patchHeight = height();
-  scannerE.minScale = minScaleE < 0 ? minDefScale : minScaleE;
+  scannerE.minScale = minScaleA;
   scannerE.maxScale = maxScaleE < 0 ? maxDefScale : maxScaleE;
   scannerE.scaleStep = scaleStep;
   scannerE.borderWidth = borderWidth;
@@ -299,6 +301,13 @@ void vbf_ScanDetector::prepareScanner(const std::vector<Step>& stepsA) const {
     scannerE.minWidth = std::max(scannerE.minWidth, 2 * radius + 3);
   }
   scannerE.minHeight = scannerE.minWidth;
+  const auto side =
+      static_cast<float>(std::min(imageA.width(), imageA.height()));
+  if (!(side / minScaleA >= static_cast<float>(scannerE.minWidth))) {
+    return false;
+  }
+  scannerE.assign(imageA, stepsA[0].bitParam);
+  return true;
 }
 
 int32 vbf_ScanDetector::process(const eim_ByteImage& imageA,
@@ -317,14 +326,10 @@ int32 vbf_ScanDetector::scan(const eim_ByteImage& imageA, const Look* lookA,
                              ets_Float3DVecArr& ulsArrA,
                              ebs_FloatArr& actArrA) const {
   const std::vector<Step> steps = this->steps();
-  prepareScanner(steps);
   Search search(*this, steps, lookA, ulsArrA, actArrA);
-  const auto side =
-      static_cast<float>(std::min(imageA.width(), imageA.height()));
-  if (!(side / scannerE.minScale >= static_cast<float>(scannerE.minWidth))) {
+  if (!startScanner(imageA, steps, minScaleE < 0 ? minDefScale : minScaleE)) {
     return search.finish();
   }
-  scannerE.assign(imageA, steps[0].bitParam);
   while (scannerE.positions() > 0) {
     search.scan();
     if (!scannerE.nextScale()) break;
@@ -340,9 +345,7 @@ int32 vbf_ScanDetector::process(const eim_ByteImage& imageA,
   const ets_Float3DVecArr windows = inUlsArrA;  // May be the output, too.
   Search search(*this, steps, nullptr, outUlsArrA, outActArrA);
   if (windows.size() == 0) return 0;
-  prepareScanner(steps);
-  scannerE.minScale = windows[0].z;
-  scannerE.assign(imageA, steps[0].bitParam);
+  if (!startScanner(imageA, steps, windows[0].z)) return search.finish();
   for (int32 i = 0; i < windows.size();) {
     const float scale = windows[i].z;
     if (!(scale >= scannerE.scale())) {

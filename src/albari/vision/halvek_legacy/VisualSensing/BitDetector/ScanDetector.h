@@ -99,7 +99,9 @@ class vbf_ScanDetector : public ebs_TmplRecord<vbf_ScanDetector, vbf_Detector> {
   const vbf_Feature* firstFeature() const;
   // Raises unless all can look at the detector's windows.
   std::vector<Step> steps() const;
-  void prepareScanner(const std::vector<Step>& stepsA) const;
+  // False if the picture has no room for the bits of that scale.
+  bool startScanner(const eim_ByteImage& imageA,
+                    const std::vector<Step>& stepsA, float minScaleA) const;
   int32 scan(const eim_ByteImage& imageA, const Look* lookA,
              ets_Float3DVecArr& ulsArrA, ebs_FloatArr& actArrA) const;
 

@@ -162,6 +162,7 @@ TEST(ScanDetectorTest, VerifiesWindows) {
       verified(detector, {{-99, 8, 1}, {8, 1e9f, 1}, {8, 8, 1}, {0, 0, 9}}),
       "(8 8 1) 1  ");
   EXPECT_EQ(verified(detector, {{-99, 8, 1}}), "(0 0 0) -1  ");
+  EXPECT_EQ(verified(detector, {{0, 0, 20}}), "(0 0 0) -1  ");
   EXPECT_THAT(errorOf([&] {
                 verified(detector, {{32, 16, 2}, {8, 8, 1}});
               }),
