@@ -122,14 +122,14 @@ void enlarge(const Source& sourceA, float scaleA,
   }
 }
 
-void requireFullColor(const eim_SegmLCByteImage& imageA,
-                      const char* functionA) {
+}  // namespace
+
+void vcf_requireFullColor(const eim_SegmLCByteImage& imageA,
+                          const char* functionA) {
   imageA.requireFittingColor(functionA);
   if (imageA.log2SizeRatio() == 0) return;
   throw ert_Error("%s:\neim_SegmLCByteImage::log2SizeRatio != 0", functionA);
 }
-
-}  // namespace
 
 ebs_Object& vcf_Image3C::operator=(const ebs_Object& objectA) {
   if (const auto* const rgb = ebs_cast<eim_RGBByteImage>(objectA)) {
@@ -141,7 +141,7 @@ ebs_Object& vcf_Image3C::operator=(const ebs_Object& objectA) {
     return *this;
   }
   if (const auto* const image = ebs_cast<eim_SegmLCByteImage>(objectA)) {
-    requireFullColor(
+    vcf_requireFullColor(
         *image,
         "ebs_Object& vcf_Image3C::operator=( const ebs_Object& objectA )");
     size(image->width(), image->height());
@@ -187,7 +187,7 @@ ets_Float3DVec vcf_Image3C::create(const vcf_Source& sourceA,
                                    float softeningA) {
   constexpr char kFunction[] = "void vcf_Image3C::create( .... )";
   const eim_SegmLCByteImage& image = *sourceA.image;
-  requireFullColor(image, kFunction);
+  vcf_requireFullColor(image, kFunction);
   const float scale = std::ldexp(scaleA, -sourceA.halvings);
   if (!(scale > 0 && scale <= kMaxShrinking)) {
     throw ert_RangeError("%s:\ncannot scale by %g", kFunction, scale);

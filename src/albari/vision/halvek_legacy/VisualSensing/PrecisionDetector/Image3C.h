@@ -15,6 +15,10 @@ struct vcf_Source {
   ets_Int2DVec origin = {};  // In the camera's pixels.
 };
 
+// Raises in the name of a function if the colour has a lower resolution.
+void vcf_requireFullColor(const eim_SegmLCByteImage& imageA,
+                          const char* functionA);
+
 // An image of three channels, side by side, in which features look for faces:
 //
 //   vcf_Image3C tile;

@@ -16,6 +16,8 @@ constexpr char kProcess[] =
     "int32 vcf_PrecisionDetector::process( const eim_Image& imageA, const "
     "ets_IntRect& regionA, vde_DetInfoArr& infoArrA ) const";
 
+constexpr char kCreate[] = "void vcf_Image3C::create( .... )";
+
 int32 roundUp(float valueA) { return ebs_roundToInt32(std::ceil(valueA)); }
 
 // A part of the image in one size, over which the window moves.
@@ -49,12 +51,24 @@ class Tile {
   ets_Float3DVec placeE;
 };
 
+// Without a copy, which takes 150 MB for a photo of 50 megapixels.
+template <typename Pixel>
+void halveRegion(const eim_TmplImage<Pixel>& imageA, const ets_IntRect& regionA,
+                 eim_TmplImage<Pixel>& halvedA) {
+  halvedA.size(regionA.width() / 2, regionA.height() / 2);
+  for (int32 y = 0; y < halvedA.height(); ++y) {
+    const Pixel* const upper =
+        imageA.row(regionA.vecMin.y + 2 * y) + regionA.vecMin.x;
+    eim_halveRows(upper, upper + imageA.width(), halvedA.width(),
+                  halvedA.row(y));
+  }
+}
+
 // A region of the image, halved again and again as the windows grow.
 class Pyramid {
  public:
-  Pyramid(const eim_SegmLCByteImage& imageA, const ets_IntRect& regionA,
-          eim_SegmLCByteImage& halvedA)
-      : regionE(regionA), halvedE(halvedA), sourceE{&imageA} {}
+  Pyramid(const eim_SegmLCByteImage& imageA, const ets_IntRect& regionA)
+      : regionE(regionA), sourceE{&imageA} {}
 
   const vcf_Source& source(float scaleA, int32 downscaleExpA) {
     while (std::ldexp(1.0, sourceE.halvings + downscaleExpA) < scaleA &&
@@ -67,14 +81,18 @@ class Pyramid {
 
  private:
   void halve() {
-    if (sourceE.halvings == 0) halvedE.copy(*sourceE.image, regionE);
-    eim_halve(halvedE.yImage());
-    eim_halve(halvedE.uvImage());
+    if (sourceE.halvings == 0) {
+      halveRegion(sourceE.image->yImage(), regionE, halvedE.yImage());
+      halveRegion(sourceE.image->uvImage(), regionE, halvedE.uvImage());
+    } else {
+      eim_halve(halvedE.yImage());
+      eim_halve(halvedE.uvImage());
+    }
     sourceE = {&halvedE, sourceE.halvings + 1, regionE.vecMin};
   }
 
   const ets_IntRect regionE;
-  eim_SegmLCByteImage& halvedE;
+  eim_SegmLCByteImage halvedE;
   vcf_Source sourceE;
 };
 
@@ -134,8 +152,7 @@ vbs_TmplScanPlan<vcf_Feature> vcf_PrecisionDetector::plan() const {
     throw ert_Error("%s:\nno active channels", kProcess);
   }
   if (plan.channels[0]->specs().colorFormat.number != vcf_ColorFormat::YUV0) {
-    throw ert_Error(
-        "void vcf_Image3C::create( .... ):\nunhandled color format");
+    throw ert_Error("%s:\nunhandled color format", kCreate);
   }
   if ((plan.gates.empty() ? plan.channels : plan.gates)[0]->transRange() < 1) {
     throw ert_Error("%s:\ntrans dev must be at least 0.5", kProcess);
@@ -157,6 +174,7 @@ int32 vcf_PrecisionDetector::process(const eim_Image& imageA,
   }
   requireSound();
   const vbs_TmplScanPlan<vcf_Feature> plan = this->plan();
+  vcf_requireFullColor(*image, kCreate);
   ets_IntRect region = image->rect().intersect(regionA);
   if (region.isEmpty()) region = image->rect();
 
@@ -195,7 +213,7 @@ void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
   // The sums of one take 35 MB.
   constexpr int32 kMaxTileSize = 1024;
   const float tileSize = static_cast<float>(std::min(splitSize, kMaxTileSize));
-  Pyramid pyramid(imageA, regionA, memoryE.halved);
+  Pyramid pyramid(imageA, regionA);
   Tile tile(patchSize, memoryE.tile, memoryE.sums);
   // Of tiles, by one window.
   ets_Int2DVec overlap(width(), height());

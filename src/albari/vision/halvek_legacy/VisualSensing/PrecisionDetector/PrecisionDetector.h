@@ -108,7 +108,6 @@ class vcf_PrecisionDetector
 
   // Frames come one after the other, and new memory takes longer than they do.
   struct Memory {
-    eim_SegmLCByteImage halved;
     vcf_Image3C tile;
     vcf_PatchBuf sums;
   };

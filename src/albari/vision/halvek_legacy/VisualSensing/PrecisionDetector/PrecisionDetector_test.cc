@@ -219,8 +219,12 @@ TEST(PrecisionDetectorTest, RefusesWhatLeadsNowhere) {
       EndsWith("Input image (eim_ByteImage) must be eim_SegmLCByteImage"));
   eim_SegmLCByteImage reduced = image;
   reduced.log2SizeRatio(1, eim_UV_SAMPLE_FAST);
-  EXPECT_THAT(errorOf([&] { foundBy(faceDetector(), reduced); }),
-              EndsWith("log2SizeRatio != 0"));
+  for (const float smallest : {6.f, 12.f}) {
+    vcf_PrecisionDetector detector = faceDetector();
+    detector.setRange(smallest, 100);
+    EXPECT_THAT(errorOf([&] { foundBy(detector, reduced); }),
+                EndsWith("log2SizeRatio != 0"));
+  }
 }
 
 TEST(PrecisionLibraryTest, CreatesItsClasses) {
