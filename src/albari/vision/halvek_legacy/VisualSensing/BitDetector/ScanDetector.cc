@@ -58,6 +58,7 @@ class vbf_ScanDetector::Search {
   }
   // Returns how many windows were reported.
   int32 finish() {
+    scannerE.freePhoto();
     if (actArrE.size() == 0) {
       ulsArrE.append(closestE);
       actArrE.append(missE);

@@ -224,6 +224,13 @@ int32 vbf_Scanner::index(const ets_Float3DVec& positionA) const {
   return static_cast<int32>(x) + static_cast<int32>(y) * bitsE.width();
 }
 
+void vbf_Scanner::freePhoto() {
+  constexpr int32 kLargestFrame = 1 << 23;
+  for (eim_ByteImage* const image : {&imageE, &scaledE}) {
+    if (image->allocatedSize() > kLargestFrame) image->free();
+  }
+}
+
 eim_ByteImage vbf_Scanner::workImage() const {
   eim_ByteImage image(bitsE.width(), bitsE.height());
   image.fill(0);

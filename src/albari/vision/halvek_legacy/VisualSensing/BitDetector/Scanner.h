@@ -60,6 +60,10 @@ class vbf_Scanner : public ebs_TmplRecord<vbf_Scanner>, public vbf_BitWindow {
   // Of the window there, or -1 if that is outside.
   int32 index(const ets_Float3DVec& positionA) const;
 
+  // Frames come one after the other, so what they need is kept. That of a photo
+  // takes a hundred megabytes.
+  void freePhoto();
+
   // The pixels of the scale, with the border: a pixel for each index.
   eim_ByteImage workImage() const;
 

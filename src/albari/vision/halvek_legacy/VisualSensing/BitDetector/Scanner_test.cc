@@ -224,6 +224,16 @@ TEST(ScannerTest, RefusesWhatLeadsNowhere) {
               EndsWith("no patch of 0 x 24 pixels"));
 }
 
+TEST(ScannerTest, FreesPhotos) {
+  eim_ByteImage photo(3840, 2200);
+  photo.fill(100);
+  vbf_Scanner scanner;
+  scanner.assign(photo, radii(1, 0));
+  EXPECT_EQ(scanner.workImage().pixel(9, 9), 100);
+  scanner.freePhoto();
+  EXPECT_EQ(scanner.workImage().pixel(9, 9), 0);
+}
+
 // Their first versions held less.
 TEST(ScannerTest, ReadsOlderData) {
   vbf_BitParam param = radii(5, 2);
