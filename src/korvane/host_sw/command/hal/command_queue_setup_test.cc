@@ -146,6 +146,7 @@ struct BrokenPeerCase {
   const char* name;
   SimulatedCommandProcessor::Fault fault;
   bool succeeds = false;
+  bool is_late = false;  // Comes when nobody waits for it any more.
 };
 
 class BrokenPeerTest : public CommandQueueSetupTest,
@@ -156,7 +157,11 @@ TEST_P(BrokenPeerTest, CostsOnlyItsCommand) {
   int32_t handle = 0;
   ASSERT_TRUE(
       queue->CreateBufferAlloc(8, 4, &handle)->SendAndWait(absl::Seconds(20)));
-  processor_.SpoilAnswer(1, GetParam().fault);
+  absl::Notification has_read;
+  processor_.SpoilAnswer(1, [&](Answer* answer) {
+    if (GetParam().is_late) has_read.WaitForNotification();
+    GetParam().fault(answer);
+  });
   const bool succeeds = GetParam().succeeds;
   {
     char data[8] = {};
@@ -164,6 +169,7 @@ TEST_P(BrokenPeerTest, CostsOnlyItsCommand) {
                   ->SendAndWait(succeeds ? absl::Seconds(20) : kSoon),
               succeeds);
   }
+  has_read.Notify();
   const auto next = CommandQueue::Create(issuer_.get());
   EXPECT_TRUE(next->CreateBufferFree(handle)->SendAndWait(absl::Seconds(20)));
 }
@@ -176,7 +182,8 @@ INSTANTIATE_TEST_SUITE_P(
     CommandQueue, BrokenPeerTest,
     testing::Values(
         BrokenPeerCase{"Silent", [](auto* answer) { answer->num_times = 0; }},
-        BrokenPeerCase{"Late", [](auto*) { absl::SleepFor(3 * kSoon); }},
+        BrokenPeerCase{"Late", [](auto*) {}, /*succeeds=*/false,
+                       /*is_late=*/true},
         BrokenPeerCase{
             "IdZero", [](auto* answer) { FirstStatus(answer)->set_cmd_id(0); }},
         BrokenPeerCase{

@@ -242,7 +242,7 @@ TEST_F(MirloxCommandTransportTest, FreesCoresWhenAllWaitsAreOver) {
                  wait + "cmds { cmd_id: 4" + wait +
                  "cmds { cmd_id: 5 type: IPU_CLEANUP }"),
             0);
-  EXPECT_EQ(num_before_the_end, 2);
+  EXPECT_GE(num_before_the_end, 2);  // The next one may have begun.
   EXPECT_EQ(inbox_.Wait(3).size(), 3u);
   chip_.SetSignals(nullptr);
 }
