@@ -77,5 +77,7 @@ int main(int argc, char** argv) {
          << Escape(message) << "\", " << message.size() << "}},\n";
   }
   file << "};\n\n}  // namespace korvane::halide\n";
-  return file.flush() ? 0 : 1;
+  if (file.flush()) return 0;
+  std::cout << path << " cannot be written\n";
+  return 1;
 }
