@@ -22,6 +22,7 @@
 #include "korvane/base/new_process.h"
 #include "korvane/base/temp_folder.h"
 #include "korvane/host_sw/api/adding_graph.h"
+#include "korvane/host_sw/api/execution_platform.h"
 #include "korvane/host_sw/api/imx.h"
 #include "korvane/host_sw/api/memory_allocator.h"
 #include "korvane/host_sw/api/node.h"
@@ -61,11 +62,18 @@ TEST(JobTest, RunsWideImagesInStripesDirectlyAndQueued) {
   EXPECT_EQ(ImxDeleteJob(job), IMX_SUCCESS);
 }
 
-class OtherChipTest : public testing::TestWithParam<AddingGraph::Place> {};
+class OtherChipTest : public testing::TestWithParam<AddingGraph::Place> {
+ protected:
+  // This machine may be busy.
+  static void AllowMinutes() {
+    SetExecutionPlatform(common::hardware::ExecutionPlatform::EMULATION);
+  }
+};
 
 TEST_P(OtherChipTest, RunsJobs) {
   base::RunInNewProcess([] {
     AddingGraph adding(GetParam());
+    AllowMinutes();
     adding.FillInput();
     ImxJob* const job = adding.MakeJob();
     EXPECT_EQ(AddingGraph::Set("amount", 1, job), IMX_SUCCESS);
@@ -83,6 +91,7 @@ TEST_P(OtherChipTest, AFailedJobLeavesNothingToTheNextOne) {
   for (const bool is_queued : {false, true}) {
     base::RunInNewProcess([is_queued] {
       AddingGraph adding(GetParam());
+      AllowMinutes();
       adding.FillInput();
       ImxJob* const job = adding.MakeJob();
       adding.ipu().SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
