@@ -162,6 +162,23 @@ TEST(GyroNonlinearFilterTest, APanStaysSmooth) {
   EXPECT_LT(past.ShakeLeft(180, 299), 0.25);
 }
 
+TEST(GyroNonlinearFilterTest, APanStaysSmoothWhereSamplesComeInBursts) {
+  const SyntheticCamera camera([](double t) {
+    const double part = std::clamp(t - 2, 0.0, 1.0);
+    return 60 * part * part * (3 - 2 * part);
+  });
+  Stabilized expected(camera, kVideoDevice), bursts(camera, kVideoDevice);
+  expected.Run(100);
+  double last_offset = 0;
+  for (int frame = 0; frame < 100; ++frame) {
+    bursts.Feed(SyntheticCamera::FrameStartNs(frame / 3 * 3 + kFramesAhead));
+    bursts.Process(SyntheticCamera::Metadata(frame));
+    const double offset = bursts.LastShift() - expected.Shift(frame);
+    EXPECT_NEAR(offset, last_offset, 8) << frame;
+    last_offset = offset;
+  }
+}
+
 class QuickSwingTest : public testing::TestWithParam<bool> {};
 
 TEST_P(QuickSwingTest, KeepsTheOutputInsideTheFrame) {

@@ -235,9 +235,9 @@ void LookaheadSmoother::AddComingTurns(const SmootherFrame& frame,
   for (int j = 1; j <= num_frames_; ++j) {
     const std::optional<Quaternion> to = IntegratedAt(
         *frame.gyro_queue, frame.middle_ns() + j * kFrameIntervalNs);
-    if (!to) break;
-    all.push_back(RotationBetween(from, *to));
-    from = *to;
+    // After the last sample, the camera is taken to turn on.
+    all.push_back(to ? RotationBetween(from, *to) : all.back());
+    if (to) from = *to;
   }
 
   Quaternion product = Product(all);
@@ -332,7 +332,7 @@ LookaheadSmoother::Targets LookaheadSmoother::FindTargets(
       use_decomposed ? frame.decomposed_rotation : frame.rotation;
   Targets targets;
   for (int k = -num_frames_; k <= num_frames_; ++k) {
-    const int64_t time_ns = frame.middle_ns() + k * kFrameIntervalNs;
+    const int64_t time_ns = frame.middle_ns() + frame.DelayNs(k);
     const std::optional<Quaternion> rotation =
         use_decomposed ? DecomposedAt(*frame.gyro_queue, time_ns)
                        : IntegratedAt(*frame.gyro_queue, time_ns);
@@ -354,12 +354,8 @@ LookaheadSmoother::Outlook LookaheadSmoother::LookAhead(
     const SmootherFrame& frame, const VirtualCamera& camera) const {
   Outlook outlook;
   for (int k = 0; k <= num_frames_; ++k) {
-    const int64_t delay_ns = k * kFrameIntervalNs;
-    const int64_t end_ns = frame.metadata.gyro_timestamp_ns + delay_ns +
-                           frame.metadata.readout_duration_ns;
-    if (!frame.gyro_queue->IsTimestampValid(end_ns, false)) break;
     std::vector<HomographyTransform> projections;
-    if (!frame.Projections(frame.camera.After(delay_ns),
+    if (!frame.Projections(frame.camera.After(frame.DelayNs(k)),
                            frame.mesh_rows > 0 ? 2 : 0, &projections)) {
       break;
     }
@@ -380,7 +376,7 @@ float LookaheadSmoother::PrepareForBumps(const SmootherFrame& frame,
                                          const Quaternion& rotation) const {
   // Movement that all goes one way needs no long view.
   float collinearity = 0;
-  if (outlook.weights.size() > 2) {
+  if (frame.DelayNs(2) == 2 * kFrameIntervalNs) {
     DetectPanning(*frame.gyro_queue, params_, frame.metadata.gyro_timestamp_ns,
                   num_frames_ * kFrameIntervalNs, 0, kFrameIntervalNs, nullptr,
                   &collinearity);
@@ -400,7 +396,7 @@ float LookaheadSmoother::PrepareForBumps(const SmootherFrame& frame,
         protrusions[j] - protrusions[j - 1] < kBumpGrowth) {
       continue;
     }
-    const int64_t delay_ns = j * kFrameIntervalNs;
+    const int64_t delay_ns = frame.DelayNs(j);
     std::vector<HomographyTransform> projections;
     const std::optional<Quaternion> real =
         IntegratedAt(*frame.gyro_queue, frame.middle_ns() + delay_ns);
