@@ -1,5 +1,7 @@
 #include "wireless/android/camera/quillrun/lib_eis_node/eis_node.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <atomic>
 #include <cmath>
@@ -326,7 +328,8 @@ class EisDebugLogTest : public EisNodeTest {
     return contents;
   }
 
-  const std::string dir_ = testing::TempDir() + "eis_debug_log_test";
+  const std::string dir_ =
+      testing::TempDir() + "eis_debug_log_test" + std::to_string(getpid());
 };
 
 TEST_F(EisDebugLogTest, HoldsSamplesAndTimesWhileTheVideoStreamIsOn) {
