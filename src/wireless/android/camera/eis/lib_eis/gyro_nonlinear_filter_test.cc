@@ -233,6 +233,19 @@ TEST(GyroNonlinearFilterTest, LookingAheadSoftensBumpsAndWhatFollows) {
   EXPECT_LT(swing.ShakeLeft(80, 120), 0.01);
 }
 
+TEST(GyroNonlinearFilterTest, SamplesMayBeginWithAFastVideo) {
+  constexpr FilmSpeed kSpeed = {60, 15000000};
+  const SyntheticCamera camera(nullptr, kSpeed);
+  Stabilized stabilized(camera, kVideoDevice);
+  stabilized.SkipSamples(SyntheticCamera::FrameStartNs(0));
+  stabilized.Feed(SyntheticCamera::FrameStartNs(kFramesAhead + 2));
+  const base::LogCapture log;
+  for (int frame = 0; frame < 4; ++frame) {
+    stabilized.Process(SyntheticCamera::Metadata(frame, kSpeed));
+  }
+  EXPECT_THAT(log.Errors(), testing::IsEmpty());
+}
+
 TEST(GyroNonlinearFilterTest, WithoutComingSamplesTheLastAnswerIsHeld) {
   const SyntheticCamera camera;
   Stabilized stabilized(camera, kVideoDevice);

@@ -188,9 +188,12 @@ Quaternion LookaheadSmoother::Smooth(const SmootherFrame& frame,
 Quaternion LookaheadSmoother::MeanRotation(const SmootherFrame& frame) const {
   Turns turns = PastTurns(frame);
   if (turns.all.empty()) {
-    LOG(ERROR) << "Cannot obtain pose at timestamp "
-               << frame.middle_ns() - kFrameIntervalNs
-               << " for domain filtering.";
+    // In fast videos, the second frame comes earlier than that.
+    const int64_t time_ns = frame.middle_ns() - kFrameIntervalNs;
+    if (frame.gyro_queue->HasStartedBy(time_ns)) {
+      LOG(ERROR) << "Cannot obtain pose at timestamp " << time_ns
+                 << " for domain filtering.";
+    }
     return Quaternion();
   }
   AddComingTurns(frame, &turns);
