@@ -95,7 +95,7 @@ vtr_FastTracker::Search vtr_FastTracker::chooseSearch(double timeA) const {
     ++dormant;
     haveSize = haveSize && sizeOf(*followed) > 0;
   }
-  if (dormant == 0) return NONE;
+  if (dormant == 0 || freePlaces() <= 0) return NONE;
   // Regions are as large as the faces in them, as far as these have eyes.
   return haveSize && dormant <= maxDormantRegions ? DORMANT : ADAPT;
 }
@@ -162,9 +162,12 @@ void vtr_FastTracker::searchDormant(const eim_Image& imageA,
 std::vector<vtr_FastTracker::Face> vtr_FastTracker::facesOf(
     const vde_DetInfoArr& infoArrA, const eim_Image& imageA,
     const vde_Detector& detectorA) const {
+  vde_DetInfoArr byWorth = infoArrA;
+  for (vde_DetInfo& info : byWorth) info.act = worthOf(info.uls.z, info.act);
   std::vector<Face> faces;
-  for (const int32 i : infoArrA.sortIndexes(1)) {
-    if (maxTracks > 0 && faces.size() >= static_cast<size_t>(maxTracks)) break;
+  for (const int32 i : byWorth.sortIndexes(1)) {
+    // One more than there are places tells of a crowd.
+    if (maxTracks > 0 && faces.size() > static_cast<size_t>(maxTracks)) break;
     faces.push_back(faceOf(detectorA, infoArrA[i], imageA));
   }
   return faces;
@@ -187,17 +190,7 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
   };
   unsure.erase(std::remove_if(unsure.begin(), unsure.end(), isFollowed),
                unsure.end());
-  for (const Face& face : sure) {
-    if (face.track < 0) continue;
-    tracks()[static_cast<size_t>(face.track)]->inject(imageA, face.graph,
-                                                      face.confidence, timeA);
-  }
-  for (const Face& face : sure) {
-    if (face.track >= 0 || !makeRoom(face, timeA, kPatience)) continue;
-    int32 id;
-    addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
-                       id);
-  }
+  givePlaces(sure, imageA, detectorA, timeA, kPatience);
   for (const Face& face : unsure) {
     if (freePlaces() <= 0) break;
     int32 id;

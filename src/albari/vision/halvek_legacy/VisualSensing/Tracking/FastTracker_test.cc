@@ -248,9 +248,8 @@ TEST_F(FastTrackerTest, StaysWithTheFacesThatItFollows) {
   EXPECT_THAT(process(9), testing::UnorderedElementsAre(testing::Le(1), 2));
 }
 
-// A new face, which may be hers, is followed at once, but only as long as she
-// is missed.
-TEST_F(FastTrackerTest, GivesFacesTheirPlacesBack) {
+// Others wait while somebody turns her head.
+TEST_F(FastTrackerTest, KeepsPlacesInACrowd) {
   tracker.setMaxObjects(2);
   tracker.intervalFull = {0, 0};
   script.hasVision = true;
@@ -262,9 +261,31 @@ TEST_F(FastTrackerTest, GivesFacesTheirPlacesBack) {
     EXPECT_THAT(process(time), testing::UnorderedElementsAre(0, 1)) << time;
     setFaces({50, 250});
     for (int32 frame = 1; frame < 8; ++frame) {
-      EXPECT_THAT(process(time + 0.1 * frame),
-                  testing::UnorderedElementsAre(0, testing::Ge(2)));
+      EXPECT_THAT(process(time + 0.1 * frame), ElementsAre(0));
     }
+  }
+}
+
+// It may be hers who has just been lost.
+TEST_F(FastTrackerTest, FollowsANewFaceAtOnce) {
+  lookForOthers(1);
+  script.revisorConfidence = -1;
+  setFaces({50});
+  EXPECT_THAT(process(0), ElementsAre(0));
+  setFaces({250});
+  EXPECT_THAT(process(0.1), ElementsAre(1));
+}
+
+// Even if the detector is surer of those behind her, one of whom gets her place
+// back.
+TEST_F(FastTrackerTest, FollowsWhoStepsCloseToTheCamera) {
+  lookForOthers(1);
+  script.revisorConfidence = -1;
+  for (int32 frame = 0; frame < 20; ++frame) {
+    setFaces({50, 120});
+    const bool isClose = frame >= 5 && frame < 10;
+    if (isClose) script.faces.append(vde_DetInfo({240, 80, 3}, 0.6f));
+    EXPECT_THAT(process(0.1 * frame), ElementsAre(isClose ? 1 : 0)) << frame;
   }
 }
 

@@ -1,7 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/TracksBase.h"
 
 #include <algorithm>
-#include <iterator>
+#include <cmath>
 #include <limits>
 #include <utility>
 
@@ -150,21 +150,13 @@ void vtr_TracksBase::updateTracks(const std::vector<Face>& facesA,
                                   bool isBlindA, double patienceA) {
   std::vector<bool> hasFace(tracks().size());
   for (const Face& face : facesA) {
-    if (face.track < 0) continue;
-    const auto index = static_cast<size_t>(face.track);
-    tracks()[index]->inject(imageA, face.graph, face.confidence, timeA);
-    hasFace[index] = true;
+    if (face.track >= 0) hasFace[static_cast<size_t>(face.track)] = true;
   }
   for (size_t i = 0; i < tracks().size(); ++i) {
     if (!hasFace[i] && !isBlindA) tracks()[i]->doubt();
   }
+  givePlaces(facesA, imageA, detectorA, timeA, patienceA);
   removeLost(timeA, patienceA);
-  for (const Face& face : facesA) {
-    if (face.track >= 0 || !makeRoom(face, timeA, patienceA)) continue;
-    int32 id;
-    addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
-                       id);
-  }
 }
 
 int32 vtr_TracksBase::freePlaces() const {
@@ -175,50 +167,70 @@ int32 vtr_TracksBase::freePlaces() const {
   return maxCount() - static_cast<int32>(seen);
 }
 
-bool vtr_TracksBase::makeRoom(const Face& faceA, double timeA,
+void vtr_TracksBase::givePlaces(std::vector<Face> facesA,
+                                const eim_Image& imageA,
+                                vde_Detector& detectorA, double timeA,
+                                double patienceA) {
+  std::stable_partition(facesA.begin(), facesA.end(),
+                        [](const Face& face) { return face.track >= 0; });
+  for (const Face& face : facesA) {
+    const bool isKnown = face.track >= 0;
+    const auto index = static_cast<size_t>(face.track);
+    const bool hasPlace = isKnown && !tracks()[index]->isLost();
+    if (!hasPlace && !makeRoom(face, imageA, detectorA, timeA, patienceA)) {
+      continue;
+    }
+    if (isKnown) {
+      tracks()[index]->inject(imageA, face.graph, face.confidence, timeA);
+      continue;
+    }
+    int32 id;
+    addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
+                       id);
+  }
+}
+
+bool vtr_TracksBase::makeRoom(const Face& faceA, const eim_Image& imageA,
+                              vde_Detector& detectorA, double timeA,
                               double patienceA) {
-  if (freePlaces() > 0) return timeA - tracksE.crowdTime >= patienceA;
-  const auto areaOf = [](const egp_SpatialGraph& graphA) {
-    const ets_FloatRect box = graphA.boundingBox();
-    return box.width() * box.height();
-  };
-  const auto areaOfTrack = [&](const TrackPtr& trackA) {
-    return trackA->isLost() ? std::numeric_limits<float>::infinity()
-                            : areaOf(trackA->graph());
-  };
-  const auto smallest =
-      std::min_element(tracks().rbegin(), tracks().rend(),
-                       [&](const TrackPtr& aA, const TrackPtr& bA) {
-                         return areaOfTrack(aA) < areaOfTrack(bA);
-                       });
-  if (!(areaOf(faceA.graph) > 1.5f * areaOfTrack(*smallest)) ||
-      faceA.confidence < (*smallest)->lastConfidence()) {
+  if (freePlaces() > 0) {
+    return faceA.track >= 0 || timeA - tracksE.crowdTime >= patienceA;
+  }
+  vtr_Track& least = **leastWorth();
+  const egp_SpatialGraph graph = least.graph();
+  if (!(worthOf(faceA.graph, faceA.confidence) >
+        10 * worthOf(graph, least.lastConfidence()))) {
     tracksE.crowdTime = timeA;
     return false;
   }
-  tracks().erase(std::next(smallest).base());
+  least.initDormant(&detectorA, imageA, graph, 0, timeA, least.trackId());
   return true;
 }
 
-void vtr_TracksBase::removeExcess() {
-  const auto idIfSeen = [](const TrackPtr& trackA) {
-    return trackA->isLost() ? -1 : trackA->trackId();
+float vtr_TracksBase::worthOf(float sizeA, float confidenceA) {
+  return std::pow(sizeA, 4.0f) * confidenceA;
+}
+
+float vtr_TracksBase::worthOf(const egp_SpatialGraph& graphA,
+                              float confidenceA) {
+  const ets_FloatRect box = graphA.boundingBox();
+  return worthOf(std::hypot(box.width(), box.height()), confidenceA);
+}
+
+std::vector<vtr_TracksBase::TrackPtr>::iterator vtr_TracksBase::leastWorth() {
+  const auto worthIfFollowed = [](const TrackPtr& trackA) {
+    return trackA->isLost()
+               ? std::numeric_limits<float>::infinity()
+               : worthOf(trackA->graph(), trackA->lastConfidence());
   };
-  while (freePlaces() < 0) {
-    auto leaving =
-        std::max_element(tracks().begin(), tracks().end(),
-                         [&](const TrackPtr& aA, const TrackPtr& bA) {
-                           return idIfSeen(aA) < idIfSeen(bA);
-                         });
-    for (auto it = tracks().begin(); it != tracks().end(); ++it) {
-      const bool isBack = !(*it)->isLost() && (*it)->age() == 0;
-      if (isBack &&
-          2 * (*it)->lastConfidence() < (*leaving)->lastConfidence()) {
-        leaving = it;
-      }
-    }
-    tracks().erase(leaving);
-  }
+  return std::min_element(tracks().begin(), tracks().end(),
+                          [&](const TrackPtr& aA, const TrackPtr& bA) {
+                            return worthIfFollowed(aA) < worthIfFollowed(bA);
+                          });
+}
+
+void vtr_TracksBase::removeExcess() {
+  while (freePlaces() < 0) tracks().erase(leastWorth());
 }
 
 vtr_Track& vtr_TracksBase::addTrack(int32* idA) {

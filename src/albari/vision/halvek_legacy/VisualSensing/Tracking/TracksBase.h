@@ -52,7 +52,7 @@ class vtr_TracksBase : public vtr_TrackerBase {
   struct Tracks {
     std::vector<TrackPtr> list;
     int32 nextId = 0;
-    // When there was last no room for somebody: in a crowd.
+    // When a face had to wait for a place last.
     double crowdTime = std::numeric_limits<float>::lowest();
     ebs_Object* sharedData = nullptr;  // Not owned.
     vde_Detector* detector = nullptr;  // That they use. Not owned.
@@ -90,17 +90,19 @@ class vtr_TracksBase : public vtr_TrackerBase {
                     double patienceA);
   // How many faces to follow at most. 0 for any number.
   virtual int32 maxCount() const = 0;
-  // For how many more there is room, negative if too many are seen. Those who
-  // are lost need none: a new face may be one of them, elsewhere.
+  // For how many more there is room, negative if too many are followed. Those
+  // who are lost have none: a new face may be one of them, elsewhere.
   int32 freePlaces() const;
-  // Whether there is room for a new face. In a crowd, people would take turns:
-  // there, free places wait for those who have just been lost, and if there are
-  // none, the smallest face makes room, but only for one that is clearly larger
-  // and not less sure.
-  bool makeRoom(const Face& faceA, double timeA, double patienceA);
-  // Those who came last leave their places to those who have come back, unless
-  // these are not half as sure: what looks like a face now and then is worth
-  // none.
+  // Follows these faces, as far as there are places. A face keeps its place
+  // until it is lost, or until another one is worth ten times as much. Who
+  // comes back takes a free place at once, but a new face only if none had to
+  // wait for one lately: in a crowd, people would take turns.
+  void givePlaces(std::vector<Face> facesA, const eim_Image& imageA,
+                  vde_Detector& detectorA, double timeA, double patienceA);
+  // What a face is worth for its size and for how sure the detector is of it.
+  // Size counts more, as nobody is surely seen while she turns her head.
+  static float worthOf(float sizeA, float confidenceA);
+  // Of those who are followed, if there are more than places by now.
   void removeExcess();
   // A new track, to which the caller introduces the face.
   vtr_Track& addTrack(int32* idA);
@@ -117,6 +119,14 @@ class vtr_TracksBase : public vtr_TrackerBase {
   const std::vector<TrackPtr>& tracks() const { return tracksE.list; }
 
  private:
+  // Whether there is a place for a face that has none. Who makes room for it is
+  // lost, and keeps her id for as long.
+  bool makeRoom(const Face& faceA, const eim_Image& imageA,
+                vde_Detector& detectorA, double timeA, double patienceA);
+  static float worthOf(const egp_SpatialGraph& graphA, float confidenceA);
+  // Of those who are followed.
+  std::vector<TrackPtr>::iterator leastWorth();
+
   ebs_Temporary<Tracks> tracksE;
 };
 
