@@ -134,6 +134,21 @@ TEST_F(TrackerBuildTest, FindsALostFaceWithoutNewsFromHardware) {
   EXPECT_GT(infos[0].conf, 0);
 }
 
+// Cameras take 30 frames while somebody turns her head.
+TEST_F(TrackerBuildTest, GivesFacesTheirIdsBackAfterASecond) {
+  script.hasVision = true;
+  script.revisorConfidence = -1;
+  for (int32 frame = 0; frame < 40; ++frame) {
+    const bool isSeen = frame < 5 || frame >= 30;
+    script.faces.size(0, false);
+    if (isSeen) script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
+    setHwFaces(isSeen ? std::vector{50.0f} : std::vector<float>{});
+    process();
+  }
+  ASSERT_EQ(infos.size(), 1);
+  EXPECT_EQ(infos[0].id, 0);
+}
+
 // The new face is more like the one beside it than the other is like itself.
 TEST_F(TrackerBuildTest, KnowsAFaceThatHasJumpedWhenANewOneComes) {
   vde_BoxParam box;

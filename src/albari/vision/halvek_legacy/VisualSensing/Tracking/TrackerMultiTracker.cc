@@ -15,6 +15,9 @@ constexpr int32 kMaxFollowed = 5;  // Faces, before only larger ones are new.
 constexpr size_t kMaxReported = 10;
 constexpr size_t kHistory = 9;  // Frames.
 constexpr int32 kDetectionFrames = 4;
+// For lost faces, about as long as kPatience: nobody tells when frames were
+// taken, but most cameras take 30 a second.
+constexpr double kPatienceFrames = 30;
 
 // Of a place that hardware tells.
 int32 toPixel(float placeA) {
@@ -132,7 +135,6 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
                               vde_DetInfoArr& infoArrA) {
   State& s = stateE;
   const double frame = ++s.frame;
-  const double patience = kPatience / frameTime();  // In frames.
   const int32 warmUp = ensembleSsdDetector ? 0 : 2;
   const bool isEmpty = tracks().empty();
   const bool hasLost =
@@ -174,9 +176,9 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
       return isLost ? 0.2f : matchGraphSimThr;
     });
     updateTracks(faces, imageA, detectorA, frame, !blindBoxes.empty(),
-                 patience);
+                 kPatienceFrames);
   }
-  removeLost(frame, patience);
+  removeLost(frame, kPatienceFrames);
 }
 
 void vtr_MultiTracker::findFollowed() {
