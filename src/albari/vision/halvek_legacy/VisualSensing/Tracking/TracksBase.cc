@@ -199,7 +199,7 @@ bool vtr_TracksBase::makeRoom(const Face& faceA, const eim_Image& imageA,
   vtr_Track& least = **leastWorth();
   const egp_SpatialGraph graph = least.graph();
   if (!(worthOf(faceA.graph, faceA.confidence) >
-        10 * worthOf(graph, least.lastConfidence()))) {
+        7 * worthOf(graph, least.lastConfidence()))) {
     tracksE.crowdTime = timeA;
     return false;
   }

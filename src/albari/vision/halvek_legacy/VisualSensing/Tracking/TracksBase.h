@@ -94,9 +94,10 @@ class vtr_TracksBase : public vtr_TrackerBase {
   // who are lost have none: a new face may be one of them, elsewhere.
   int32 freePlaces() const;
   // Follows these faces, as far as there are places. A face keeps its place
-  // until it is lost, or until another one is worth ten times as much. Who
-  // comes back takes a free place at once, but a new face only if none had to
-  // wait for one lately: in a crowd, people would take turns.
+  // until it is lost, or until another one is worth seven times as much: if the
+  // detector is as sure of both, one that is 1.6 times as large. Who comes back
+  // takes a free place at once, but a new face only if none had to wait for one
+  // lately: in a crowd, people would take turns.
   void givePlaces(std::vector<Face> facesA, const eim_Image& imageA,
                   vde_Detector& detectorA, double timeA, double patienceA);
   // What a face is worth for its size and for how sure the detector is of it.
@@ -119,8 +120,8 @@ class vtr_TracksBase : public vtr_TrackerBase {
   const std::vector<TrackPtr>& tracks() const { return tracksE.list; }
 
  private:
-  // Whether there is a place for a face that has none. Who makes room for it is
-  // lost, and keeps her id for as long.
+  // Whether there is a place for a face that has none. Who makes room for it
+  // counts as lost, and so keeps her id for a while.
   bool makeRoom(const Face& faceA, const eim_Image& imageA,
                 vde_Detector& detectorA, double timeA, double patienceA);
   static float worthOf(const egp_SpatialGraph& graphA, float confidenceA);
