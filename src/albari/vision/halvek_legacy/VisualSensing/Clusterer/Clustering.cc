@@ -9,6 +9,8 @@ namespace {
 constexpr float kMinDensity = 1e-4f;
 constexpr int32 kCandidates = 64;
 
+bool isAny(int32) { return true; }
+
 }  // namespace
 
 vcr_Clustering::vcr_Clustering(const vcr_Neighbours& neighboursA,
@@ -46,7 +48,9 @@ int32 vcr_Clustering::create() {
   }
   sow(order);
   grow(order);
-  while (baseE.hasRepelIds() && sowForRivals(order)) grow(order);
+  const size_t clusters = seedsE.size();
+  while (baseE.hasRepelIds() && sowForRivals(order)) growAnew(order);
+  if (dropDoubles(clusters)) growAnew(order);
   joinBestNeighbours(order);
   return renumber();
 }
@@ -184,9 +188,8 @@ void vcr_Clustering::placeSeed(int32 clusterA) {
 // Those whom only rivals keep out of all clusters need others. These may suit
 // some better who have one already, so that all have to grow anew. Returns
 // false if there are none.
-bool vcr_Clustering::sowForRivals(Order& orderA) {
+bool vcr_Clustering::sowForRivals(const Order& orderA) {
   const auto isPlaced = [&](int32 indexA) { return baseE[indexA].isPlaced(); };
-  const auto isAny = [](int32) { return true; };
   const size_t clusters = seedsE.size();
   Order left;
   std::remove_copy_if(orderA.begin(), orderA.end(), std::back_inserter(left),
@@ -198,12 +201,36 @@ bool vcr_Clustering::sowForRivals(Order& orderA) {
     });
   }
   sow(left);
-  if (seedsE.size() == clusters) return false;
+  return seedsE.size() > clusters;
+}
+
+// Drops the seeds of clusters from the first one on whose people have others,
+// too. Returns false if there are none.
+bool vcr_Clustering::dropDoubles(size_t firstA) {
+  ebs_IntArr ids;
+  for (const vcr_CueInfo& record : baseE) ids.append(record.id);
+  const auto forLinks = [&](int32 indexA, const auto& functionA) {
+    forNeighbours(indexA, isAny, functionA);
+  };
+  Order others;
+  for (size_t i = 0; i < seedsE.size(); ++i) {
+    const auto cluster = static_cast<int32>(i);
+    if (i < firstA ||
+        !vfr_sowGrowIsDouble(cluster, ids, neighboursE.thr, forLinks)) {
+      others.push_back(seedsE[i]);
+    }
+  }
+  seedsE.swap(others);
+  return seedsE.size() < others.size();
+}
+
+void vcr_Clustering::growAnew(Order& orderA) {
+  const auto isPlaced = [&](int32 indexA) { return baseE[indexA].isPlaced(); };
   for (const int32 index : orderA) leaveCluster(index);
   for (size_t i = 0; i < seedsE.size(); ++i) placeSeed(static_cast<int32>(i));
   for (const int32 seed : seedsE) offerToNeighbours(seed, [](int32, float) {});
   std::stable_partition(orderA.begin(), orderA.end(), isPlaced);
-  return true;
+  grow(orderA);
 }
 
 // The first records of the order are placed already. Those that cannot be

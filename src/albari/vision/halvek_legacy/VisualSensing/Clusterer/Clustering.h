@@ -52,7 +52,9 @@ class vcr_Clustering {
   int32 findDensest(Order& leftA) const;
   void plant(int32 indexA);
   void placeSeed(int32 clusterA);
-  bool sowForRivals(Order& orderA);
+  bool sowForRivals(const Order& orderA);
+  bool dropDoubles(size_t firstA);
+  void growAnew(Order& orderA);
   void grow(Order& orderA);
   void growInOrder(Order& orderA);
   void growFromList(const Order& orderA);

@@ -41,6 +41,24 @@ std::vector<uint32> imageStamps(const vfr_SowGrowCues& cuesA) {
   return stamps;
 }
 
+// Drops the seeds of clusters from the first one on whose people have others,
+// too. Returns false if there are none.
+bool dropDoubles(const vfr_SowGrowGraph& graphA, float thrA, int32 firstA,
+                 const ebs_IntArr& idArrA, ebs_IntArr& seedsA) {
+  const auto forLinks = [&](int32 indexA, const auto& functionA) {
+    for (const vfr_SowGrowLink& link : graphA[indexA].links) {
+      functionA(link.index, link.sim);
+    }
+  };
+  bool isAny = false;
+  for (int32 cluster = firstA; cluster <= idArrA.max(); ++cluster) {
+    if (!vfr_sowGrowIsDouble(cluster, idArrA, thrA, forLinks)) continue;
+    seedsA.replace(cluster, -1);
+    isAny = true;
+  }
+  return isAny;
+}
+
 }  // namespace
 
 ebs_IntArr vfr_sowGrowCreate(const vfr_SowGrowThresholds& thresholdsA,
@@ -51,9 +69,16 @@ ebs_IntArr vfr_sowGrowCreate(const vfr_SowGrowThresholds& thresholdsA,
   if (ids.size() == 0) return ids;
   ids.fill(-1);
   const vfr_SowGrowGraph graph = vfr_sowGrowNeighbours(thresholdsA, cuesA, ids);
+  ebs_IntArr seeds = ids;
+  vfr_sowGrowSow(thresholdsA, graph, seeds);
+  const int32 clusters = seeds.max() + 1;
+  const auto grow = [&] {
+    ids = seeds;
+    vfr_sowGrowGrow(graph, ids);
+  };
+  grow();
   // Those whom only rivals keep out of all clusters need others. These may suit
   // some better who have one already, so that all grow anew.
-  ebs_IntArr seeds = ids;
   for (;;) {
     ebs_IntArr sown = ids;
     vfr_sowGrowSow(thresholdsA, graph, sown);
@@ -61,9 +86,9 @@ ebs_IntArr vfr_sowGrowCreate(const vfr_SowGrowThresholds& thresholdsA,
     for (int32 i = 0; i < ids.size(); ++i) {
       if (ids[i] == -1) seeds[i] = sown[i];
     }
-    ids = seeds;
-    vfr_sowGrowGrow(graph, ids);
+    grow();
   }
+  if (dropDoubles(graph, thresholdsA.sim, clusters, ids, seeds)) grow();
   if (thresholdsA.fuse < 1) vfr_sowGrowFuse(graph, thresholdsA.fuse, ids);
   vfr_sowGrowDissolve(graph, ids);
   if (maxClusterSizeA >= 1) vfr_sowGrowSplit(maxClusterSizeA, ids);
