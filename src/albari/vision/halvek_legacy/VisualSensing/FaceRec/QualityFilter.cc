@@ -72,13 +72,15 @@ void measureGreys(const eim_ByteImage& imageA, const ets_FloatPolygon& faceA,
   resultA.rangeBits = bitLength(resultA.maxGrey - resultA.minGrey);
 }
 
-// Two eyes and the nose enclose a tenth of the face at most. Then the outline
-// is that of the reference, which a map takes it to. With the mouth, it is a
-// fifth. Only the reference tells that, because turned faces are narrower.
+// Landmarks near a line, such as two eyes and the bridge of the nose, enclose
+// next to nothing. Then the outline is that of the reference, which a map takes
+// it to; beside turned faces it shows the wall behind them. With the tip of the
+// nose, they enclose a twentieth of it. Only the reference tells that, because
+// turned faces are narrower.
 ets_FloatPolygon outlineOf(const egp_SpatialGraph& faceA,
                            egp_SpatialGraph referenceA,
                            const ets_Float2DAlt& toReferenceA) {
-  constexpr float kLeastPart = 0.15f;
+  constexpr float kLeastPart = 0.03f;
   egp_SpatialGraph seen;
   for (const int32 node : egp_CommonNodes(referenceA, faceA).indices1) {
     seen.addNode() = referenceA.node(node);

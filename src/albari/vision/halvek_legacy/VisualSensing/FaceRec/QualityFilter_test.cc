@@ -165,15 +165,14 @@ TEST(QualityFilterTest, KnowsTheOutlineFromTheEyes) {
   }
 }
 
-TEST(QualityFilterTest, KeepsTheOutlineOfEyesAndMouthInAllPoses) {
+TEST(QualityFilterTest, KeepsTheOutlineOfEyesAndNoseInAllPoses) {
   egp_SpatialGraph reference = squareFace();
-  reference.addNode(6, {40, 20, 0});
-  reference.addNode(7, {20, 40, 0});
+  reference.addNode(6, {26, 34, 0});
   vfr_QualityFilter knowing = filter();
   knowing.refGraph.set(reference);
   const auto brightest = [&](float widthA) {
     egp_SpatialGraph face;
-    for (const int32 id : {4, 5, 6, 7}) {
+    for (const int32 id : {4, 5, 6}) {
       ets_Float3DVec position = reference.position(id);
       position.x = 30 + widthA * (position.x - 30);
       face.addNode(id, position);
