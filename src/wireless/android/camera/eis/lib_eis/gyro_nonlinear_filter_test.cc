@@ -162,6 +162,17 @@ TEST(GyroNonlinearFilterTest, APanStaysSmooth) {
   EXPECT_LT(past.ShakeLeft(180, 299), 0.25);
 }
 
+TEST(GyroNonlinearFilterTest, APanStaysSmoothWithoutALookAhead) {
+  const SyntheticCamera camera([](double t) { return 20 * t; });
+  Stabilized live(camera, kVideoDevice);
+  for (int frame = 0; frame < 200; ++frame) {
+    live.Feed(SyntheticCamera::FrameStartNs(frame + 1) +
+              SyntheticCamera::kGyroStepNs);
+    live.Process(SyntheticCamera::Metadata(frame));
+  }
+  EXPECT_LT(live.ShakeLeft(60, 199), 0.3);
+}
+
 TEST(GyroNonlinearFilterTest, APanStaysSmoothWhereSamplesComeInBursts) {
   const SyntheticCamera camera([](double t) {
     const double part = std::clamp(t - 2, 0.0, 1.0);

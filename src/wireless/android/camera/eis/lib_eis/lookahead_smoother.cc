@@ -238,9 +238,9 @@ void LookaheadSmoother::AddComingTurns(const SmootherFrame& frame,
   for (int j = 1; j <= num_frames_; ++j) {
     const std::optional<Quaternion> to = IntegratedAt(
         *frame.gyro_queue, frame.middle_ns() + j * kFrameIntervalNs);
-    // After the last sample, the camera is taken to turn on.
-    all.push_back(to ? RotationBetween(from, *to) : all.back());
-    if (to) from = *to;
+    if (!to) break;
+    all.push_back(RotationBetween(from, *to));
+    from = *to;
   }
 
   Quaternion product = Product(all);
