@@ -15,7 +15,7 @@ namespace {
 
 using testing::Contains;
 using testing::ElementsAre;
-using testing::Not;
+using testing::Matches;
 
 std::vector<std::string> VisitedNames() {
   std::vector<std::string> names;
@@ -83,10 +83,12 @@ TEST(LiveThreadTest, VisitedThreadDoesNotEnd) {
   VisitLiveThreads(WhenBusy::kWait, [&](const LiveThread& visited) {
     if (&visited == LiveThread::Current()) return true;
     may_end.Notify();
+    // Others may use the registry during a visit. Once the thread is about to
+    // end, they no longer find it.
+    while (Matches(Contains(visited.name))(VisitedNames())) {
+    }
     EXPECT_FALSE(ended.WaitForNotificationWithTimeout(absl::Milliseconds(50)));
     EXPECT_TRUE(SignalLiveThread(visited, 0));
-    // Others may use the registry during a visit.
-    EXPECT_THAT(VisitedNames(), Not(Contains(visited.name)));
     return true;
   });
   joiner.join();
