@@ -388,12 +388,8 @@ TEST_F(AionTextureTest, FreeingABlockLeavesTexturesOfLaterContextsAlone) {
   }
   const auto found = ended.find(host->context());
   if (found == ended.end()) GTEST_SKIP() << "No handle came back.";
-  GLuint texture = 0;
-  for (int i = 0; i < 1000 && texture != found->second; ++i) {
-    glGenTextures(1, &texture);
-  }
-  if (texture != found->second) GTEST_SKIP() << "No name came back.";
-  glBindTexture(GL_TEXTURE_2D, texture);
+  const GLuint texture = found->second;
+  glBindTexture(GL_TEXTURE_2D, texture);  // Which makes it.
   Free(pixels);
   EXPECT_TRUE(glIsTexture(texture));
   EXPECT_EQ(ion_.counts().native_buffers, 0);
