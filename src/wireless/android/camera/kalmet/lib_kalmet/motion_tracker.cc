@@ -32,6 +32,15 @@ Vector3_32f AnglesOf(const eis::Quaternion& rotation) {
   return angles * kDegreesPerRadian;
 }
 
+// Refuses swapped frames. A time before all others means that the clock began
+// anew.
+bool Add(const AngleSample& sample, AngleHistory* history) {
+  if (history->Size() > 0 && sample.timestamp < history->At(0).timestamp) {
+    history->Clear();
+  }
+  return history->PushIfNewer(sample);
+}
+
 float Largest(const Vector3_32f& v) { return std::max({v.x(), v.y(), v.z()}); }
 
 }  // namespace
@@ -48,13 +57,12 @@ void MotionTracker::Camera::Turn(const eis::Quaternion& new_rotation,
       angles.Size() > 0 ? angles.Back().angles : Vector3_32f();
   const Vector3_32f turn = AnglesOf(
       eis::QuaternionMultiply(new_rotation, eis::QuaternionInverse(rotation)));
-  if (angles.PushIfNewer({last + turn, timestamp_ns})) rotation = new_rotation;
+  if (Add({last + turn, timestamp_ns}, &angles)) rotation = new_rotation;
 }
 
 float MotionTracker::AddFace(const Vector3_32f& face_angles,
                              int64_t timestamp_ns) {
-  face_.PushIfNewer(
-      {{face_angles[2], face_angles[1], face_angles[0]}, timestamp_ns});
+  Add({{face_angles[2], face_angles[1], face_angles[0]}, timestamp_ns}, &face_);
   return Largest(ComputeJitteringProbability(
       face_, timestamp_ns - Nanoseconds(options_.face_motion_window_s()),
       options_.jitter_threshold(), options_.jitter_slope()));

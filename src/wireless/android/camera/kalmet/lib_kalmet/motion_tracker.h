@@ -12,7 +12,8 @@ namespace wireless_android_camera {
 namespace kalmet {
 
 // How the real camera, the virtual one and the face move, frame by frame. What
-// comes with a timestamp that is not newer than the last is ignored.
+// comes with a timestamp that is not newer than the last is ignored, unless the
+// clock began anew.
 class MotionTracker {
  public:
   explicit MotionTracker(const KalmetOptimizationOptions& options);

@@ -33,6 +33,21 @@ TEST(MotionTrackerTest, OnlyATurningCameraHoldsTheView) {
   EXPECT_NEAR(resting_probability, 1, 0.01f);
 }
 
+TEST(MotionTrackerTest, TheClockMayBeginAnew) {
+  MotionTracker tracker{{}};
+  float probability = 1;
+  for (int frame = 1000; frame < 1200; ++frame) {
+    probability = tracker.UpdateMotionProbability(nullptr, TurnedAboutZ(frame),
+                                                  frame * kFrameNs);
+  }
+  EXPECT_NEAR(probability, 0, 0.01f);
+  for (int frame = 0; frame < 200; ++frame) {
+    probability = tracker.UpdateMotionProbability(nullptr, TurnedAboutZ(10),
+                                                  frame * kFrameNs);
+  }
+  EXPECT_NEAR(probability, 1, 0.01f);
+}
+
 TEST(MotionTrackerTest, ATurningFaceChangesTheView) {
   KalmetOptimizationOptions options;
   options.set_enable_face_rotating_prob(true);
