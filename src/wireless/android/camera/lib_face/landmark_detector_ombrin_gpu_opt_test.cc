@@ -1,8 +1,12 @@
 #include "wireless/android/camera/lib_face/landmark_detector_ombrin_gpu_opt.h"
 
+#include <GLES3/gl31.h>
+#include <dlfcn.h>
+
 #include <atomic>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "base/log_capture.h"
@@ -12,6 +16,31 @@
 #include "wireless/android/camera/common/lib_aion/aion.h"
 #include "wireless/android/camera/common/lib_aion/aion_standin.h"
 #include "wireless/android/camera/lib_face/gpu_test_util.h"
+
+namespace {
+
+std::atomic<bool> gpu_is_full{false};
+thread_local GLenum gpu_error = GL_NO_ERROR;
+
+}  // namespace
+
+// A GPU without memory leaves out what it should do, and only says so later.
+extern "C" void glDispatchCompute(GLuint x, GLuint y, GLuint z) {
+  static const auto drivers = reinterpret_cast<decltype(&glDispatchCompute)>(
+      dlsym(RTLD_NEXT, "glDispatchCompute"));
+  if (gpu_is_full) {
+    gpu_error = GL_OUT_OF_MEMORY;
+  } else {
+    drivers(x, y, z);
+  }
+}
+
+extern "C" GLenum glGetError() {
+  static const auto drivers =
+      reinterpret_cast<decltype(&glGetError)>(dlsym(RTLD_NEXT, "glGetError"));
+  const GLenum error = std::exchange(gpu_error, GL_NO_ERROR);
+  return error != GL_NO_ERROR ? error : drivers();
+}
 
 namespace wireless_android_camera {
 namespace lib_face {
@@ -135,6 +164,18 @@ TEST_F(OmbrinLandmarkDetectorGPUOptimizedTest, FindsNothingByBrokenWeights) {
   EXPECT_THAT(landmarks, IsEmpty());
   EXPECT_THAT(log.Errors(),
               ElementsAre("The landmark network gives no numbers."));
+}
+
+TEST_F(OmbrinLandmarkDetectorGPUOptimizedTest, FindsNothingOnAFullGpu) {
+  OmbrinLandmarkDetectorGPUOptimized detector(files_.data(), &store_);
+  ExpectDetection(&detector);
+  gpu_is_full = true;
+  DieImage die;
+  std::vector<common::Vector3_32f> landmarks;
+  EXPECT_FALSE(detector.DetectLandmarks(die.plane(), kDie, &landmarks));
+  EXPECT_THAT(landmarks, IsEmpty());
+  gpu_is_full = false;
+  ExpectDetection(&detector);
 }
 
 struct IncompleteCase {

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 
+#include "base/log.h"
 #include "wireless/android/camera/common/lib_aion/aion.h"
 #include "wireless/android/camera/common/named_timers.h"
 
@@ -44,6 +45,11 @@ bool TensorReader::CreateProgram(const std::vector<uint8_t>& binary) {
 const float* TensorReader::Read(const common::gl::ShaderStorageBuffer& tensor) {
   Draw(tensor);
   glFinish();
+  // The GPU leaves out what it has no memory for.
+  if (glGetError() == GL_OUT_OF_MEMORY) {
+    LOG(ERROR) << "The GPU had no memory to run the network.";
+    return nullptr;
+  }
   const common::ScopedTimer timer("Invalidate Output Buffer");
   aion::Invalidate(memory_);
   return static_cast<const float*>(memory_);

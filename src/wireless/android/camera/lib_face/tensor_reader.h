@@ -34,7 +34,7 @@ class TensorReader {
   std::vector<uint8_t> GetBinary() const { return program_.GetBinary(); }
 
   // The numbers of a tensor, as soon as the GPU has finished. They stay until
-  // the next call.
+  // the next call. Null if it had no memory for the work since the last one.
   const float* Read(const common::gl::ShaderStorageBuffer& tensor);
 
  private:
