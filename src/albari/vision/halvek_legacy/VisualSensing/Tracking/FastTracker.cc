@@ -162,10 +162,12 @@ void vtr_FastTracker::searchDormant(const eim_Image& imageA,
 std::vector<vtr_FastTracker::Face> vtr_FastTracker::facesOf(
     const vde_DetInfoArr& infoArrA, const eim_Image& imageA,
     const vde_Detector& detectorA) const {
-  vde_DetInfoArr byWorth = infoArrA;
-  for (vde_DetInfo& info : byWorth) info.act = worthOf(info.uls.z, info.act);
+  // Here, size counts no more than sureness: what is large, but hardly a face,
+  // would take the place of somebody before she has it.
+  vde_DetInfoArr ranked = infoArrA;
+  for (vde_DetInfo& info : ranked) info.act *= info.uls.z;
   std::vector<Face> faces;
-  for (const int32 i : byWorth.sortIndexes(1)) {
+  for (const int32 i : ranked.sortIndexes(1)) {
     // One more than there are places tells of a crowd.
     if (maxTracks > 0 && faces.size() > static_cast<size_t>(maxTracks)) break;
     faces.push_back(faceOf(detectorA, infoArrA[i], imageA));

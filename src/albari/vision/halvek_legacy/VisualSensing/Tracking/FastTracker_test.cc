@@ -230,6 +230,18 @@ TEST_F(FastTrackerTest, KeepsToItsNumberOfTracks) {
   EXPECT_EQ(infos[1].conf, 0.9f);
 }
 
+// Such as a pattern on the wall.
+TEST_F(FastTrackerTest, BeginsWithAFaceRatherThanSomethingLarger) {
+  lookForOthers(1);
+  setFaces({50});
+  script.faces.append(vde_DetInfo({240, 80, 1.6f}, 0.15f));
+  for (int32 frame = 0; frame < 20; ++frame) {
+    process(0.1 * frame);
+    ASSERT_EQ(infos.size(), 1) << frame;
+    EXPECT_LT(infos[0].graph.center().x, 100) << frame;
+  }
+}
+
 // Of a group that is too large, whomever the detector likes best just now.
 TEST_F(FastTrackerTest, StaysWithTheFacesThatItFollows) {
   tracker.setMaxObjects(2);

@@ -207,14 +207,11 @@ bool vtr_TracksBase::makeRoom(const Face& faceA, const eim_Image& imageA,
   return true;
 }
 
-float vtr_TracksBase::worthOf(float sizeA, float confidenceA) {
-  return std::pow(sizeA, 4.0f) * confidenceA;
-}
-
 float vtr_TracksBase::worthOf(const egp_SpatialGraph& graphA,
                               float confidenceA) {
   const ets_FloatRect box = graphA.boundingBox();
-  return worthOf(std::hypot(box.width(), box.height()), confidenceA);
+  const float size = std::hypot(box.width(), box.height());
+  return std::pow(size, 4.0f) * confidenceA;
 }
 
 std::vector<vtr_TracksBase::TrackPtr>::iterator vtr_TracksBase::leastWorth() {

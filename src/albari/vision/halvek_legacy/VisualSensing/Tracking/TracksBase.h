@@ -100,9 +100,6 @@ class vtr_TracksBase : public vtr_TrackerBase {
   // lately: in a crowd, people would take turns.
   void givePlaces(std::vector<Face> facesA, const eim_Image& imageA,
                   vde_Detector& detectorA, double timeA, double patienceA);
-  // What a face is worth for its size and for how sure the detector is of it.
-  // Size counts more, as nobody is surely seen while she turns her head.
-  static float worthOf(float sizeA, float confidenceA);
   // Of those who are followed, if there are more than places by now.
   void removeExcess();
   // A new track, to which the caller introduces the face.
@@ -124,6 +121,8 @@ class vtr_TracksBase : public vtr_TrackerBase {
   // counts as lost, and so keeps her id for a while.
   bool makeRoom(const Face& faceA, const eim_Image& imageA,
                 vde_Detector& detectorA, double timeA, double patienceA);
+  // What a face is worth for its size and for how sure the detector is of it.
+  // Size counts more, as nobody is surely seen while she turns her head.
   static float worthOf(const egp_SpatialGraph& graphA, float confidenceA);
   // Of those who are followed.
   std::vector<TrackPtr>::iterator leastWorth();
