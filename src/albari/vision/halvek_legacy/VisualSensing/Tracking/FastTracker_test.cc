@@ -353,7 +353,7 @@ TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureComesBack) {
   }
 }
 
-// However large it looks.
+// Unless that is some three times as large.
 TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureIsLarger) {
   lookForOthers(1);
   script.confidences = {0.9f, 0.1f};
