@@ -278,6 +278,19 @@ TEST_F(FastTrackerTest, KeepsPlacesInACrowd) {
   }
 }
 
+TEST_F(FastTrackerTest, KeepsNoPlaceInACrowdForThoseWhoAreForgotten) {
+  lookForOthers(1);
+  script.revisorConfidence = -1;
+  tracker.maxDormantLifetime = 0;
+  setFaces({50, 250});
+  script.faces[0].act = 0.95f;
+  EXPECT_THAT(process(0), ElementsAre(0));
+  EXPECT_THAT(process(0.1), ElementsAre(0));
+  setFaces({250});
+  EXPECT_THAT(process(0.2), ElementsAre());
+  EXPECT_THAT(process(0.3), ElementsAre(1));
+}
+
 // It may be hers who has just been lost.
 TEST_F(FastTrackerTest, FollowsANewFaceAtOnce) {
   lookForOthers(1);

@@ -194,7 +194,11 @@ bool vtr_TracksBase::makeRoom(const Face& faceA, const eim_Image& imageA,
                               vde_Detector& detectorA, double timeA,
                               double patienceA) {
   if (freePlaces() > 0) {
-    return faceA.track >= 0 || timeA - tracksE.crowdTime >= patienceA;
+    const bool isSomebodyLost =
+        std::any_of(tracks().begin(), tracks().end(),
+                    [](const TrackPtr& trackA) { return trackA->isLost(); });
+    return faceA.track >= 0 || !isSomebodyLost ||
+           timeA - tracksE.crowdTime >= patienceA;
   }
   vtr_Track& least = **leastWorth();
   const egp_SpatialGraph graph = least.graph();

@@ -96,8 +96,8 @@ class vtr_TracksBase : public vtr_TrackerBase {
   // Follows these faces, as far as there are places. A face keeps its place
   // until it is lost, or until another one is worth seven times as much: if the
   // detector is as sure of both, one that is 1.6 times as large. Who comes back
-  // takes a free place at once, but a new face only if none had to wait for one
-  // lately: in a crowd, people would take turns.
+  // takes a free place at once, and so does a new face, unless somebody is lost
+  // and a face had to wait lately: in a crowd, people would take turns.
   void givePlaces(std::vector<Face> facesA, const eim_Image& imageA,
                   vde_Detector& detectorA, double timeA, double patienceA);
   // Of those who are followed, if there are more than places by now.
