@@ -186,6 +186,25 @@ TYPED_TEST(ClusterersTest, MergeNoClustersThatRepelEachOther) {
   EXPECT_EQ(this->clusterer.mergeClusters(kRelator, 0.65f, cues.infos), 0);
 }
 
+// Cues 0 and 5 are in one picture: as somebody and her image in a mirror, or as
+// siblings.
+TYPED_TEST(ClusterersTest, MergeClustersOfSomebodyInAMirror) {
+  const auto merged = [&](float simA) {
+    std::vector<TestSim> sims = {{2, 3, .95f}};
+    for (int32 i = 0; i < 7; ++i) {
+      for (int32 j = i + 1; j < 7; ++j) {
+        if (i == 2 && j == 3) continue;
+        sims.push_back({i, j, i < 5 && j >= 5 ? simA : .9f});
+      }
+    }
+    Cues cues({1, 1, 1, 1, 1, 2, 2}, sims);
+    cues.infos[0].inRepelId = cues.infos[5].inRepelId = 12;
+    return this->clusterer.mergeClusters(kRelator, 0.5f, cues.infos);
+  };
+  EXPECT_EQ(merged(.9f), 1);
+  EXPECT_EQ(merged(.7f), 0);
+}
+
 TYPED_TEST(ClusterersTest, TakeABaseAgain) {
   Cues cues(5, {{0, 1, .9f}, {1, 2, .6f}, {3, 4, .8f}});
   vcr_CueInfoBase base(kRelator);

@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/CueInfoClusterer.h"
 
+#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrow.h"
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -57,6 +59,30 @@ std::vector<Pair> pairsToMerge(const vcr_CueInfoBase& baseA, float thrA,
       pairs.begin(), pairs.end(),
       [](const Pair& aA, const Pair& bA) { return aA.sim > bA.sim; });
   return pairs;
+}
+
+// Whether the second cluster is of the first one's person, whom some picture
+// shows twice. In large clusters, some of the cues tell.
+bool areOnePerson(const vcr_CueInfoBase& baseA, float thrA,
+                  const std::vector<int32>& cluster1A,
+                  const std::vector<int32>& cluster2A) {
+  constexpr size_t kEnough = 100;
+  std::vector<int32> cues;
+  ebs_IntArr ids;
+  for (const auto* const cluster : {&cluster1A, &cluster2A}) {
+    const size_t step = cluster->size() / kEnough + 1;
+    for (size_t i = 0; i < cluster->size(); i += step) {
+      cues.push_back((*cluster)[i]);
+      ids.append(cluster == &cluster1A ? 0 : 1);
+    }
+  }
+  const auto forLinks = [&](int32 indexA, const auto& functionA) {
+    for (int32 i = 0; i < ids.size(); ++i) {
+      const float sim = i != indexA ? baseA.sim(cues[i], cues[indexA]) : 0;
+      if (sim > thrA) functionA(i, sim);
+    }
+  };
+  return vfr_sowGrowIsDouble(1, ids, thrA, forLinks);
 }
 
 float usableThr(float thrA, float defaultA) {
@@ -160,7 +186,7 @@ int32 vcr_CueInfoClusterer::assignClusters(
 }
 
 // Clusters merge if the cues in their centres make a cluster, and if none of
-// their cues repel each other.
+// their cues repel each other, or only those of one person.
 int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
                                           vcr_CueInfoBase& cueInfoBaseA) const {
   const float thr = usableThr(thrA, minSimThr);
@@ -205,7 +231,9 @@ int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
     const auto isRival = [&](int32 indexA) {
       return cueInfoBaseA.isRepelled(stays, indexA);
     };
-    if (id1 == id2 || std::any_of(joining.begin(), joining.end(), isRival)) {
+    if (id1 == id2) continue;
+    if (std::any_of(joining.begin(), joining.end(), isRival) &&
+        !areOnePerson(cueInfoBaseA, thr, members[stays], joining)) {
       continue;
     }
     for (const int32 index : joining) {
