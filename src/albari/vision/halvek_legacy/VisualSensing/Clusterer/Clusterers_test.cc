@@ -205,6 +205,34 @@ TYPED_TEST(ClusterersTest, MergeClustersOfSomebodyInAMirror) {
   EXPECT_EQ(merged(.7f), 0);
 }
 
+struct CountingRelator : evc_Relator {
+  float sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const override {
+    ++calls;
+    return evc_Relator::sim(cue1A, cue2A);
+  }
+  using evc_Relator::sim;
+
+  mutable int32 calls = 0;
+};
+
+// Two siblings have ten clusters each, and cues 0 and 30 in one picture.
+TYPED_TEST(ClusterersTest, CompareSiblingsOnceHoweverManyClustersMerge) {
+  std::vector<int64> clusters;
+  std::vector<TestSim> sims;
+  for (int32 i = 0; i < 60; ++i) {
+    clusters.push_back(1 + i / 3);
+    for (int32 j = i + 1; j < 60; ++j) {
+      const float same = i % 30 == 0 ? .8f : .9f;
+      sims.push_back({i, j, i / 30 == j / 30 ? same : .7f});
+    }
+  }
+  Cues cues(clusters, sims);
+  cues.infos[0].inRepelId = cues.infos[30].inRepelId = 12;
+  const CountingRelator relator;
+  EXPECT_EQ(this->clusterer.mergeClusters(relator, 0.5f, cues.infos), 18);
+  EXPECT_LT(relator.calls, 60 * 60);
+}
+
 TYPED_TEST(ClusterersTest, TakeABaseAgain) {
   Cues cues(5, {{0, 1, .9f}, {1, 2, .6f}, {3, 4, .8f}});
   vcr_CueInfoBase base(kRelator);

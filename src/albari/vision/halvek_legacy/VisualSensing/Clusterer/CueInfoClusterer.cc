@@ -1,5 +1,8 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/CueInfoClusterer.h"
 
+#include <map>
+#include <utility>
+
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrow.h"
 
 FACE_NAMESPACE_BEGIN
@@ -222,6 +225,9 @@ int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
     cueInfoBaseA[i].place();
     members[cueInfoBaseA[i].id].push_back(i);
   }
+  // Clusters that have rivals of each other are only compared again when they
+  // have grown.
+  std::map<std::pair<int32, int32>, size_t> comparedSizes;
   for (const Pair& pair :
        pairsToMerge(centreBase, thr, cueInfoBaseA.hasRepelIds())) {
     const int32 id1 = cueInfoBaseA[centres[pair.index1]].id;
@@ -232,9 +238,12 @@ int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
       return cueInfoBaseA.isRepelled(stays, indexA);
     };
     if (id1 == id2) continue;
-    if (std::any_of(joining.begin(), joining.end(), isRival) &&
-        !areOnePerson(cueInfoBaseA, thr, members[stays], joining)) {
-      continue;
+    if (std::any_of(joining.begin(), joining.end(), isRival)) {
+      const size_t size = members[stays].size() + joining.size();
+      if (std::exchange(comparedSizes[std::minmax(id1, id2)], size) == size ||
+          !areOnePerson(cueInfoBaseA, thr, members[stays], joining)) {
+        continue;
+      }
     }
     for (const int32 index : joining) {
       cueInfoBaseA[index].id = stays;
