@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "base/log.h"
 #include "wireless/android/camera/eis/lib_eis/gyro_smoother.h"
@@ -92,8 +91,11 @@ class LookaheadSmoother : public GyroSmoother {
   // How far the output would leave the frames ahead if the virtual camera stood
   // still, and how much it should follow the real one for that.
   struct Outlook {
+    float MeanWeight(int last) const;
+
     std::vector<float> protrusions;
     std::vector<float> weights;
+    std::vector<float> parts;  // How much of each step has samples.
   };
 
   // From frame to frame, oldest first.
@@ -145,11 +147,8 @@ Quaternion LookaheadSmoother::Smooth(const SmootherFrame& frame,
   const float strength = UpdateStrength(frame, camera->strength);
   const Targets targets = FindTargets(frame);
   const Outlook outlook = LookAhead(frame, *camera);
-  const float urgency = outlook.weights.empty()
-                            ? 0
-                            : std::accumulate(outlook.weights.begin(),
-                                              outlook.weights.end(), 0.0f) /
-                                  static_cast<float>(outlook.weights.size());
+  const float urgency =
+      outlook.MeanWeight(static_cast<int>(outlook.weights.size()) - 1);
 
   const float panning = TrustPanning(camera->panning_probability,
                                      camera->previous_panning_probability,
@@ -353,15 +352,30 @@ LookaheadSmoother::Targets LookaheadSmoother::FindTargets(
   return targets;
 }
 
+float LookaheadSmoother::Outlook::MeanWeight(int last) const {
+  float sum = 0;
+  float count = 0;
+  for (int k = 0; k <= last; ++k) {
+    sum += parts[k] * weights[k];
+    count += parts[k];
+  }
+  return count > 0 ? sum / count : 0;
+}
+
 LookaheadSmoother::Outlook LookaheadSmoother::LookAhead(
     const SmootherFrame& frame, const VirtualCamera& camera) const {
   Outlook outlook;
   for (int k = 0; k <= num_frames_; ++k) {
+    const int64_t delay_ns = frame.DelayNs(k);
+    const float part = 1 - static_cast<float>(k * kFrameIntervalNs - delay_ns) /
+                               static_cast<float>(kFrameIntervalNs);
     std::vector<HomographyTransform> projections;
-    if (!frame.Projections(frame.camera.After(frame.DelayNs(k)),
+    if (part <= 0 ||
+        !frame.Projections(frame.camera.After(delay_ns),
                            frame.mesh_rows > 0 ? 2 : 0, &projections)) {
       break;
     }
+    outlook.parts.push_back(part);
     const float protrusion =
         frame.OuterProtrusion(camera.rotation, projections);
     outlook.protrusions.push_back(protrusion);
@@ -388,10 +402,7 @@ float LookaheadSmoother::PrepareForBumps(const SmootherFrame& frame,
   const int last = std::min(
       static_cast<int>(std::round(frames + collinearity * (3 - frames))),
       static_cast<int>(outlook.weights.size()) - 1);
-  if (last < 0) return 0;
-  float mean = 0;
-  for (int k = 0; k <= last; ++k) mean += outlook.weights[k];
-  mean /= static_cast<float>(last + 1);
+  float mean = outlook.MeanWeight(last);
 
   const std::vector<float>& protrusions = outlook.protrusions;
   for (int j = 1; j <= last; ++j) {
