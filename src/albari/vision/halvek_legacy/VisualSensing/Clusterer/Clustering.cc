@@ -50,7 +50,7 @@ int32 vcr_Clustering::create() {
   grow(order);
   const size_t clusters = seedsE.size();
   while (baseE.hasRepelIds() && sowForRivals(order)) growAnew(order);
-  if (dropDoubles(clusters)) growAnew(order);
+  while (dropDoubles(clusters)) growAnew(order);
   joinBestNeighbours(order);
   return renumber();
 }

@@ -88,7 +88,7 @@ ebs_IntArr vfr_sowGrowCreate(const vfr_SowGrowThresholds& thresholdsA,
     }
     grow();
   }
-  if (dropDoubles(graph, thresholdsA.sim, clusters, ids, seeds)) grow();
+  while (dropDoubles(graph, thresholdsA.sim, clusters, ids, seeds)) grow();
   if (thresholdsA.fuse < 1) vfr_sowGrowFuse(graph, thresholdsA.fuse, ids);
   vfr_sowGrowDissolve(graph, ids);
   if (maxClusterSizeA >= 1) vfr_sowGrowSplit(maxClusterSizeA, ids);
