@@ -379,16 +379,17 @@ TEST_F(AionTextureTest, FreeingABlockLeavesTexturesOfLaterContextsAlone) {
   // EGL gives the handles of contexts that have ended to others, and OpenGL
   // numbers the textures of each from 1.
   std::map<EGLContext, GLuint> ended;
+  GLuint texture = 0;
   std::optional<platform::EglTestHost> host;
-  for (int i = 0; i < 100; ++i) {
+  for (int i = 0; i < 100 && texture == 0; ++i) {
     host.emplace();
-    if (ended.count(host->context()) > 0) break;
-    ended[host->context()] =
-        MapTexture2D(pixels, 64, 1, 64, 1, kLuma, 64, false);
+    GLuint& named = ended[host->context()];
+    texture = named;
+    if (texture == 0) {
+      named = MapTexture2D(pixels, 64, 1, 64, 1, kLuma, 64, false);
+    }
   }
-  const auto found = ended.find(host->context());
-  if (found == ended.end()) GTEST_SKIP() << "No handle came back.";
-  const GLuint texture = found->second;
+  if (texture == 0) GTEST_SKIP() << "No handle came back.";
   glBindTexture(GL_TEXTURE_2D, texture);  // Which makes it.
   Free(pixels);
   EXPECT_TRUE(glIsTexture(texture));
