@@ -6,7 +6,6 @@
 #include <cerrno>
 #include <cstdint>
 #include <cstdlib>
-#include <iostream>
 #include <memory>
 #include <optional>
 #include <random>
@@ -22,6 +21,7 @@
 #include "gtest/gtest.h"
 #include "ipu_runtime/ipu_hardware.h"
 #include "korvane/apps/halide/stand_in_kernels.h"
+#include "korvane/base/new_process.h"
 #include "korvane/host_sw/command/hal/simulated_command_processor.h"
 #include "korvane/host_sw/command/transport/simulated_mirlox_chip.h"
 #include "korvane/host_sw/hal/driver_interface.h"
@@ -267,17 +267,6 @@ int CountFilesWithoutDevice() {
   return platform::CountOpenSimulatedFiles();
 }
 
-// The parent process sees nothing else of them.
-void PrintFailures() {
-  const testing::TestResult& result =
-      *testing::UnitTest::GetInstance()->current_test_info()->result();
-  for (int i = 0; i < result.total_part_count(); ++i) {
-    const testing::TestPartResult& part = result.GetTestPartResult(i);
-    std::cerr << "Line " << part.line_number() << ": " << part.message()
-              << "\n";
-  }
-}
-
 template <typename SomeMachine>
 void RunSession() {
   // On machines with a second chip, too.
@@ -305,8 +294,6 @@ void RunSession() {
                                      absl::ZeroDuration()),
               0);
   }
-  PrintFailures();
-  std::_Exit(testing::Test::HasFailure() ? 1 : 0);
 }
 
 struct Session {
@@ -317,8 +304,7 @@ struct Session {
 class DenoisingSessionTest : public testing::TestWithParam<Session> {};
 
 TEST_P(DenoisingSessionTest, SurvivesWhateverFails) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
-  EXPECT_EXIT(GetParam().run(), testing::ExitedWithCode(0), "");
+  base::RunInNewProcess(GetParam().run);
 }
 
 INSTANTIATE_TEST_SUITE_P(
