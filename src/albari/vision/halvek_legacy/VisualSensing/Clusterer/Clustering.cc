@@ -1,5 +1,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/Clustering.h"
 
+#include <iterator>
+
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrow.h"
 
 FACE_NAMESPACE_BEGIN
