@@ -205,16 +205,6 @@ TYPED_TEST(ClusterersTest, MergeClustersOfSomebodyInAMirror) {
   EXPECT_EQ(merged(.7f), 0);
 }
 
-struct CountingRelator : evc_Relator {
-  float sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const override {
-    ++calls;
-    return evc_Relator::sim(cue1A, cue2A);
-  }
-  using evc_Relator::sim;
-
-  mutable int32 calls = 0;
-};
-
 // Two siblings have ten clusters each, and cues 0 and 30 in one picture.
 TYPED_TEST(ClusterersTest, CompareSiblingsOnceHoweverManyClustersMerge) {
   std::vector<int64> clusters;

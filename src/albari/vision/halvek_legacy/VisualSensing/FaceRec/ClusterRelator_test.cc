@@ -47,14 +47,6 @@ TEST_F(ClusterRelatorTest, CombinesSimilarities) {
 }
 
 TEST_F(ClusterRelatorTest, TakesSamplesOfManyPairs) {
-  struct CountingRelator : evc_Relator {
-    float sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const override {
-      ++calls;
-      return evc_Relator::sim(cue1A, cue2A);
-    }
-    using evc_Relator::sim;
-    mutable int32 calls = 0;
-  };
   const struct {
     int32 cap, calls;
   } kCases[] = {{-1, 6}, {7, 6}, {6, 6}, {5, 5}, {1, 1}};
