@@ -6,7 +6,6 @@
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "platform/egl_display.h"
-#include "research/ombrin/flow/opengl31/gl_call.h"
 #include "util/task/status_builder.h"
 
 namespace research::ombrin::flow::opengl {
@@ -173,10 +172,8 @@ void EglEnvironment::DestroyContext() {
 
 // Contexts without a surface have nothing to draw on, which some drivers want.
 void EglEnvironment::BindFramebuffer() {
-  // Whoever draws on something of its own goes on doing so.
-  GLint bound = 0;
-  glGetIntegerv(GL_FRAMEBUFFER_BINDING, &bound);
-  if (!is_own_ && (draw_surface_ != EGL_NO_SURFACE || bound != 0)) return;
+  // Whoever draws on a surface of its own goes on doing so.
+  if (!is_own_ && draw_surface_ != EGL_NO_SURFACE) return;
   GLuint framebuffer = 0, texture = 0;
   glGenFramebuffers(1, &framebuffer);
   framebuffer_ = GlFramebufferName(framebuffer);
@@ -203,22 +200,13 @@ EglEnvironment::~EglEnvironment() {
 }
 
 EglEnvironmentScope::EglEnvironmentScope(const EglEnvironment& environment) {
-  if (!environment.IsCurrent()) {
-    guard_.emplace();
-    status_ = environment.MakeCurrent();
-  }
+  if (environment.IsCurrent()) return;
+  guard_.emplace();
+  status_ = environment.MakeCurrent();
   if (!status_.ok()) {
     eglMakeCurrent(environment.display_, EGL_NO_SURFACE, EGL_NO_SURFACE,
                    EGL_NO_CONTEXT);
-    return;
   }
-  // What others have done wrong in the context is not the engine's failure.
-  static_cast<void>(GetGlErrors());
-  glGetIntegerv(GL_CURRENT_PROGRAM, &program_);
-}
-
-EglEnvironmentScope::~EglEnvironmentScope() {
-  if (status_.ok()) glUseProgram(program_);
 }
 
 }  // namespace research::ombrin::flow::opengl

@@ -63,12 +63,11 @@ class EglEnvironment {
 };
 
 // Makes the environment's context current on this thread, and at the end what
-// was current before, be it a context or a program. Where that fails, no
-// context is current, so that nobody else's objects are touched.
+// was current before. Where that fails, no context is current, so that nobody
+// else's objects are touched.
 class EglEnvironmentScope {
  public:
   explicit EglEnvironmentScope(const EglEnvironment& environment);
-  ~EglEnvironmentScope();
   EglEnvironmentScope(const EglEnvironmentScope&) = delete;
   EglEnvironmentScope& operator=(const EglEnvironmentScope&) = delete;
 
@@ -77,7 +76,6 @@ class EglEnvironmentScope {
  private:
   std::optional<pellux::EglStateGuard> guard_;
   util::Status status_;
-  GLint program_ = 0;  // Of whoever shares the context.
 };
 
 }  // namespace research::ombrin::flow::opengl

@@ -152,51 +152,6 @@ TEST(EglEnvironmentTest, AdoptsTheCurrentContext) {
   EXPECT_TRUE(host.Works());
 }
 
-TEST(EglEnvironmentTest, HostKeepsItsFramebufferWithOrWithoutASurface) {
-  const platform::EglTestHost host;
-  GLuint framebuffer = 0;  // Gets its picture later.
-  glGenFramebuffers(1, &framebuffer);
-  glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-  for (const EGLSurface surface :
-       {eglGetCurrentSurface(EGL_DRAW), EGL_NO_SURFACE}) {
-    ASSERT_TRUE(
-        eglMakeCurrent(host.display(), surface, surface, host.context()));
-    std::unique_ptr<EglEnvironment> environment;
-    ASSERT_TRUE(EglEnvironment::Create(&environment).ok());
-    GLint bound = -1;
-    glGetIntegerv(GL_FRAMEBUFFER_BINDING, &bound);
-    EXPECT_EQ(bound, framebuffer);
-  }
-}
-
-// Many hosts never ask.
-TEST(EglEnvironmentTest, ErrorsOfTheHostAreNotTheEngines) {
-  const platform::EglTestHost host;
-  glEnable(GL_NONE);
-  std::unique_ptr<EglEnvironment> environment;
-  EXPECT_EQ(EglEnvironment::Create(&environment), util::OkStatus());
-  glEnable(GL_NONE);
-  const EglEnvironmentScope scope(*environment);
-  EXPECT_THAT(ContentsOf(MakeBuffer({1, 2})), ElementsAre(1, 2));
-}
-
-TEST(EglEnvironmentTest, HostGoesOnWithItsProgram) {
-  const platform::EglTestHost host;
-  std::unique_ptr<EglEnvironment> environment;
-  ASSERT_TRUE(EglEnvironment::Create(&environment).ok());
-  GlProgram hosts, engines;
-  ASSERT_TRUE(GlProgram::Link(CompileShader("void main() {}"), &hosts).ok());
-  ASSERT_TRUE(GlProgram::Link(CompileShader("void main() {}"), &engines).ok());
-  glUseProgram(hosts.id());
-  {
-    const EglEnvironmentScope scope(*environment);
-    ASSERT_TRUE(engines.Dispatch({1, 1, 1}).ok());
-  }
-  GLint program = 0;
-  glGetIntegerv(GL_CURRENT_PROGRAM, &program);
-  EXPECT_EQ(program, hosts.id());
-}
-
 // A host that starts to draw after the engine has made its own context.
 class EglEnvironmentScopeTest : public testing::Test {
  protected:

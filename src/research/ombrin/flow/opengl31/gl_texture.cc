@@ -1,8 +1,5 @@
 #include "research/ombrin/flow/opengl31/gl_texture.h"
 
-#include <cstddef>
-#include <iterator>
-
 #include "research/ombrin/flow/opengl31/gl_call.h"
 #include "util/task/status_builder.h"
 
@@ -18,42 +15,6 @@ struct PixelFormat {
 
 constexpr PixelFormat kFloat16 = {GL_RGBA16F, GL_HALF_FLOAT, GL_LINEAR};
 constexpr PixelFormat kFloat32 = {GL_RGBA32F, GL_FLOAT, GL_NEAREST};
-
-// A context's owner may upload parts of pictures, or from buffers, and have a
-// texture bound. While this object lives, whole textures come from memory.
-class ScopedUpload {
- public:
-  explicit ScopedUpload(GLenum target) : target_(target) {
-    glGetIntegerv(
-        target == GL_TEXTURE_2D ? GL_TEXTURE_BINDING_2D : GL_TEXTURE_BINDING_3D,
-        &texture_);
-    glGetIntegerv(GL_PIXEL_UNPACK_BUFFER_BINDING, &buffer_);
-    glBindBuffer(GL_PIXEL_UNPACK_BUFFER, 0);
-    for (size_t i = 0; i < std::size(kPixelSettings); ++i) {
-      glGetIntegerv(kPixelSettings[i], &pixel_settings_[i]);
-      glPixelStorei(kPixelSettings[i], 0);
-    }
-  }
-  ~ScopedUpload() {
-    for (size_t i = 0; i < std::size(kPixelSettings); ++i) {
-      glPixelStorei(kPixelSettings[i], pixel_settings_[i]);
-    }
-    glBindBuffer(GL_PIXEL_UNPACK_BUFFER, buffer_);
-    glBindTexture(target_, texture_);
-  }
-  ScopedUpload(const ScopedUpload&) = delete;
-  ScopedUpload& operator=(const ScopedUpload&) = delete;
-
- private:
-  static constexpr GLenum kPixelSettings[] = {
-      GL_UNPACK_ROW_LENGTH, GL_UNPACK_IMAGE_HEIGHT, GL_UNPACK_SKIP_PIXELS,
-      GL_UNPACK_SKIP_ROWS, GL_UNPACK_SKIP_IMAGES};
-
-  const GLenum target_;
-  GLint texture_ = 0;
-  GLint buffer_ = 0;
-  GLint pixel_settings_[std::size(kPixelSettings)] = {};
-};
 
 util::Status SetSampling(GLenum target, GLint filter) {
   RETURN_IF_ERROR(
@@ -115,10 +76,11 @@ util::Status CreateConstantTexture(const Object::Size& size, DataType type,
   GLuint id = 0;
   RETURN_IF_ERROR(GL_CALL(glGenTextures)(1, &id));
   GlTextureName name(id);
-  const ScopedUpload upload(target);
   RETURN_IF_ERROR(GL_CALL(glBindTexture)(target, id));
-  RETURN_IF_ERROR(SetSampling(target, format.filter));
-  RETURN_IF_ERROR(Upload(target, extents, format, data.data()));
+  util::Status status = SetSampling(target, format.filter);
+  if (status.ok()) status = Upload(target, extents, format, data.data());
+  glBindTexture(target, 0);
+  RETURN_IF_ERROR(status);
   *texture = GlTexture(std::move(name), format.internal_format);
   return util::OkStatus();
 }

@@ -91,33 +91,6 @@ INSTANTIATE_TEST_SUITE_P(
                     "ivec3(4, 2, 1)"}),
     [](const auto& info) { return std::string(info.param.name); });
 
-TEST(CreateConstantTextureTest, OwnerOfTheContextMayUploadPartsOfPictures) {
-  const platform::EglTestHost host;
-  const GLenum settings[] = {GL_UNPACK_ROW_LENGTH, GL_UNPACK_IMAGE_HEIGHT,
-                             GL_UNPACK_SKIP_PIXELS, GL_UNPACK_SKIP_ROWS,
-                             GL_UNPACK_SKIP_IMAGES};
-  for (const GLenum setting : settings) glPixelStorei(setting, 9);
-  GLuint buffer = 0, picture = 0;
-  glGenBuffers(1, &buffer);
-  glBindBuffer(GL_PIXEL_UNPACK_BUFFER, buffer);
-  glGenTextures(1, &picture);
-  glBindTexture(GL_TEXTURE_3D, picture);
-  GlTexture texture;
-  const util::Status status =
-      CreateConstantTexture(uint3{5, 3, 2}, DataType::kFloat32,
-                            MakePixels(30, DataType::kFloat32), &texture);
-  EXPECT_TRUE(status.ok()) << status;
-
-  const auto get = [](GLenum name) {
-    GLint value = -1;
-    glGetIntegerv(name, &value);
-    return value;
-  };
-  for (const GLenum setting : settings) EXPECT_EQ(get(setting), 9);
-  EXPECT_EQ(get(GL_PIXEL_UNPACK_BUFFER_BINDING), buffer);
-  EXPECT_EQ(get(GL_TEXTURE_BINDING_3D), picture);
-}
-
 TEST(CreateConstantTextureTest, DataMustFillIt) {
   const platform::EglTestHost host;
   GlTexture texture;

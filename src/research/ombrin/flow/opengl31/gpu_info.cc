@@ -41,8 +41,6 @@ GpuVendor VendorOfRenderer(const std::string& renderer_name) {
 }
 
 util::Status ReadGpuInfo(GpuInfo* info) {
-  // Others may have left errors in the context, which would end up here.
-  static_cast<void>(GetGlErrors());
   GpuInfo result;
   result.renderer_name = ToString(glGetString(GL_RENDERER));
   result.vendor = VendorOfRenderer(result.renderer_name);
