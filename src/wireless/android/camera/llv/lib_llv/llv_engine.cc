@@ -18,10 +18,6 @@ namespace {
 constexpr int32_t kTileLevel = 4;
 constexpr int32_t kTileSize = 1 << kTileLevel;
 
-// If the GPU's library had too little memory, there may be more by then. To ask
-// for it takes time.
-constexpr int32_t kFailuresPerRetry = 30;
-
 void LoadTuning(std::string_view text, Device device, AlignParam* align_param,
                 DenoiseParam* denoise_param) {
   if (text.empty()) {
@@ -168,9 +164,9 @@ bool LlvEngine::Process(const common::Frame420& input, common::Frame420* output,
   if (denoised) return true;
   restart_pending_ = true;
   GpuLlvWaitFinish();  // It may still be at work on any of this.
-  if (input.y.Size() == frame_size_ && output->y.Size() == frame_size_ &&
-      (is_on_ipu_ || ++num_failures_ % kFailuresPerRetry == 0)) {
-    if (is_on_ipu_) LOG(ERROR) << "The image processor failed.";
+  if (is_on_ipu_ && input.y.Size() == frame_size_ &&
+      output->y.Size() == frame_size_) {
+    LOG(ERROR) << "The image processor failed.";
     UseCpu(/*debug_path=*/"");
   }
   return input.CopyTo(output);

@@ -109,7 +109,6 @@ class LlvEngine {
   NoiseModel noise_model_;
   std::unique_ptr<DenoisingRoute> route_;
   bool is_on_ipu_ = false;
-  int32_t num_failures_ = 0;  // Of the CPU and the GPU.
 
   DisplacementMapInfo map_info_;
   AlignmentMap alignment_map_;

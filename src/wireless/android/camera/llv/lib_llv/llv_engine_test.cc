@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <cstdlib>
 #include <memory>
 #include <string>
 #include <vector>
@@ -13,7 +12,6 @@
 #include "gtest/gtest.h"
 #include "wireless/android/camera/llv/lib_align/test_clip.h"
 #include "wireless/android/camera/llv/lib_gllv/llv_gpu_emulator.h"
-#include "wireless/android/camera/llv/lib_gllv/llv_gpu_standin.h"
 
 namespace wireless_android_camera {
 namespace llv {
@@ -23,7 +21,6 @@ using common::Frame420;
 using testing::Contains;
 using testing::HasSubstr;
 using testing::IsSupersetOf;
-using testing::SizeIs;
 using testing::StartsWith;
 
 constexpr int32_t kWidth = 640;
@@ -302,25 +299,6 @@ std::vector<Frame420> DenoisePan(const std::string& tuning,
     EXPECT_TRUE(engine->Process(input, &output, nullptr));
   }
   return outputs;
-}
-
-// While another camera closes, there may be too little.
-TEST(LlvEngineTest, TriesAgainToGetMemory) {
-  int num_buffers = 0;
-  const LlvGpuStandin gpu(
-      LlvGpuStandin::kComplete,
-      [&](const std::string& function, const auto& arguments) -> intptr_t {
-        if (function == "GLlvMemFree") std::free(arguments[0].address);
-        const bool allocates =
-            function == "GLlvMemAlloc" || function == "GLlvGpuMemAlloc";
-        if (!allocates || ++num_buffers == 3) return 0;
-        return reinterpret_cast<intptr_t>(std::malloc(arguments[0].number));
-      });
-  const auto engine = MakeEngine();
-  const base::LogCapture log;
-  Frame420 output = MakeFrame();
-  for (int t = 0; t < 50; ++t) engine->Process(MakeFrame(), &output, nullptr);
-  EXPECT_THAT(log.Errors(), SizeIs(30));
 }
 
 struct GpuCase {
