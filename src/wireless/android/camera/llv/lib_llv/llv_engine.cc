@@ -143,6 +143,7 @@ void LlvEngine::SetFrameInfo(const FrameInfo& info) {
   if (step < 1 || step > kMaxStep) {
     LOG(INFO) << "zenv_llv restart triggered.";
     RequestRestart();
+    noise_model_.Restart();
   }
 
   CaptureInfo capture = info.capture;

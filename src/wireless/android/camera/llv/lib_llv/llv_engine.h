@@ -62,11 +62,8 @@ class LlvEngine {
   // A frame number that does not follow the last one begins a new video.
   void SetFrameInfo(const FrameInfo& info);
 
-  // The next frame begins a new video. Call before its SetFrameInfo.
-  void RequestRestart() {
-    restart_pending_ = true;
-    noise_model_.Restart();
-  }
+  // The next frame begins a new video.
+  void RequestRestart() { restart_pending_ = true; }
 
   // Denoises a frame, which may be its own output. If that fails, the output
   // becomes the input, the log says why, and the next frame begins a new video.

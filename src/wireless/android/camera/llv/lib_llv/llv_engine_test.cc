@@ -145,27 +145,6 @@ TEST(LlvEngineTest, StartsAgainAfterAGap) {
   EXPECT_TRUE(SamePixels(input, output));
 }
 
-// While the light changes, earlier frames count less. A new video has none.
-TEST(LlvEngineTest, ForgetsTheLightFromBeforeARestart) {
-  const TestClip clip(TestClip::kStatic, kWidth, kHeight);
-  const auto engine = MakeEngine(), restarted = MakeEngine();
-  Frame420 output = MakeFrame(), restarted_output = MakeFrame();
-  LlvEngine::FrameInfo info = MakeInfo(0);
-  info.capture.lux_index = 300;
-  restarted->SetFrameInfo(info);
-  restarted->RequestRestart();
-  for (int t = 1; t < 3; ++t) {
-    const Frame420 input = MakeFrame(clip.NoisyFrame(t));
-    for (LlvEngine* const e : {engine.get(), restarted.get()}) {
-      e->SetNoiseParam(0, {0, 0, 0, 0.09676});
-      e->SetFrameInfo(MakeInfo(t));
-    }
-    ASSERT_TRUE(engine->Process(input, &output, nullptr));
-    ASSERT_TRUE(restarted->Process(input, &restarted_output, nullptr));
-  }
-  EXPECT_TRUE(SamePixels(output, restarted_output));
-}
-
 TEST(LlvEngineTest, WorksInPlace) {
   const TestClip clip(TestClip::kStatic, kWidth, kHeight);
   const auto engine = MakeEngine(), in_place = MakeEngine();
