@@ -28,8 +28,8 @@ void LoadTuning(std::string_view text, Device device, AlignParam* align_param,
   const Json::Value tuning = common::ParseJsonObject(std::string(text), &error);
   if (tuning.isNull()) {
     LOG(ERROR) << "The input is not a valid json string. Using default "
-                  "parameters. "
-               << error;
+                  "parameters.";
+    if (!error.empty()) LOG(ERROR) << error;
     return;
   }
   const bool has_align = align_param->Load(tuning["align"]);
