@@ -2,6 +2,7 @@
 
 #include <json/value.h>
 
+#include <cstdlib>
 #include <optional>
 #include <utility>
 
@@ -62,6 +63,8 @@ std::unique_ptr<LlvEngine> LlvEngine::Create(int32_t width, int32_t height,
                                              Device device,
                                              const std::string& debug_path) {
   LOG(INFO) << "LlvCreateWithIdentifier";
+  // For whoever offloads work to the DSP.
+  setenv("ADSP_LIBRARY_PATH", "/vendor/lib/adsp_camera;/dsp", /*overwrite=*/1);
   std::unique_ptr<LlvEngine> engine =
       TryToCreate({width, height}, tuning, device, debug_path);
   if (engine == nullptr) LOG(ERROR) << "LlvCreateWithIdentifier failed.";
