@@ -151,22 +151,29 @@ void AlignILK::MoveWholeFrame() {
 }
 
 bool AlignILK::SearchTiles() {
-  flow_[kTopLevel].Fill({});
-  if (param_.global_motion_search_radius != 0 &&
-      param_.last_process_level <= kTopLevel) {
-    const ScopedTimer timer("calculate projected motion");
-    const Vector2_32i motion =
-        GlobalMotion(kTopLevel, param_.global_motion_search_radius);
-    flow_[kTopLevel].Fill(
-        {static_cast<float>(motion.x()), static_cast<float>(motion.y()), 0.0f});
-  }
   for (int32_t level = kTopLevel; level >= 0; --level) {
-    if (level < kTopLevel) flow_[level].Upsample(flow_[level + 1]);
+    InitFlow(level);
     if (level < param_.last_process_level) continue;
     const ScopedTimer timer(absl::StrCat("patch search[", level, "]"));
+    if (level == kTopLevel && param_.global_motion_search_radius != 0) {
+      const ScopedTimer motion_timer("calculate projected motion");
+      const Vector2_32i motion =
+          GlobalMotion(kTopLevel, param_.global_motion_search_radius);
+      flow_[kTopLevel].Fill({static_cast<float>(motion.x()),
+                             static_cast<float>(motion.y()), 0.0f});
+    }
     if (!search_->Refine(level, &flow_[level])) return false;
   }
   return true;
+}
+
+void AlignILK::InitFlow(int32_t level) {
+  const ScopedTimer timer(absl::StrCat("init flow[", level, "]"));
+  if (level < kTopLevel) {
+    flow_[level].Upsample(flow_[level + 1]);
+  } else {
+    flow_[level].Fill({});
+  }
 }
 
 // Much motion makes every match less certain.

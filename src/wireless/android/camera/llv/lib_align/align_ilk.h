@@ -53,6 +53,7 @@ class AlignILK : public Align {
   common::Vector2_32i GlobalMotion(int32_t level, int32_t radius) const;
   void MoveWholeFrame();
   bool SearchTiles();
+  void InitFlow(int32_t level);
   float MotionPenalty() const;
   void FillAlignmentMap(AlignmentMap* map) const;
 

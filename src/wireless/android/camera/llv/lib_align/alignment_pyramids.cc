@@ -151,6 +151,7 @@ bool AlignmentPyramids::BuildGaussianPyramid(const GaussLevel& frame,
   bool gpu_may_be_busy = false;
   for (int32_t level = 1; level < kNumPyramidLevel; ++level) {
     const ScopedTimer timer(absl::StrCat("build_pyrg_level[", level, "]"));
+    const ScopedTimer layer_timer(absl::StrCat("BuildGaussLayer", level));
     GaussLevel* const coarse = &(*pyramid)[level];
     const Reduction reduction = starts_video && level == 1
                                     ? k3x3
@@ -181,6 +182,7 @@ bool AlignmentPyramids::BuildLaplacePyramid(const GaussLevel& frame) {
   bool built = true;
   for (int32_t level = 0; level < kNumReductions; ++level) {
     const ScopedTimer timer(absl::StrCat("build_pyrl_level[", level + 1, "]"));
+    const ScopedTimer layer_timer(absl::StrCat("BuildLaplaceLayer", level));
     const GaussLevel* const coarse = &current_[level + 1];
     const LaplaceLevel& laplace = laplace_[level];
     const int32_t denoiser = laplace_flags_[level];

@@ -231,6 +231,7 @@ bool VideoDenoisingPyramidFast::Denoise(const Job& job) {
     LOG(ERROR) << "Laplacian Pyramid unsuccessful.";
     return false;
   }
+  const ScopedTimer swap_timer("SwapBuffers");
   previous_laplace_.swap(denoised_laplace_);
   std::swap(previous_top_, denoised_gauss_.back());
   std::swap(previous_uv_, denoised_uv_);
@@ -401,6 +402,7 @@ int32_t VideoDenoisingPyramidFast::FilterChroma(const Job& job) {
       PlaneBuffer(job.noise_profile), param_.noise_factor_uv, 0, 0,
       tile_columns, tile_rows, param_.min_current_weight_uv,
       PlaneBuffer(denoised_uv_));
+  const ScopedTimer copy_timer("UVResultCopy");
   if (result == 0) VisiblePart(denoised_uv_, current).CopyTo(&output);
   return result;
 }
