@@ -67,23 +67,27 @@ std::optional<std::array<float, 9>> InverseCcm(
   return inverse;
 }
 
-// Where the tiles' middles lie in the lens-shading map, along one axis:
+// Where tiles lie in the lens-shading map, along one axis:
 // offset + scale * tile.
 struct ShadingPosition {
   float offset;
   float scale;
 };
 
+// Tiles and cells measure whole pixels of the sensor. The image has
+// `image_size` tiles with its padding, and `num_tiles` without.
 ShadingPosition LocateShading(int32_t sensor_size, int32_t crop_begin,
-                              int32_t crop_size, int32_t num_tiles,
-                              int32_t num_cells) {
+                              int32_t crop_size, int32_t image_size,
+                              int32_t num_tiles, int32_t num_cells) {
   const int32_t begin = std::clamp(crop_begin, 0, sensor_size / 2);
   const int32_t size =
       std::min(std::max(crop_size, sensor_size / 8), sensor_size - 2 * begin);
-  const float cells_per_pixel = static_cast<float>(num_cells) / sensor_size;
-  const float tile_size = static_cast<float>(size) / num_tiles;
-  return {(begin + tile_size / 2) * cells_per_pixel,
-          tile_size * cells_per_pixel};
+  const float cell_size = sensor_size / num_cells;
+  const int32_t tile_size = size / image_size;
+  const float offset = begin / cell_size;
+  // Cells that are a little too small leave room for another one.
+  const float last_inside = (num_cells - 0.01f - offset) / (num_tiles - 1);
+  return {offset, std::min(tile_size / cell_size, last_inside)};
 }
 
 bool AllFinite(const common::Plane<float, 1>& plane) {
@@ -237,10 +241,10 @@ std::string NoiseModel::DeriveNoiseMap(
   }
   const ShadingPosition x =
       LocateShading(crop_.sensor_width, crop_.left, crop_.width,
-                    noise_map_.width, kShadingColumns);
+                    gauss_level_4.width, noise_map_.width, kShadingColumns);
   const ShadingPosition y =
       LocateShading(crop_.sensor_height, crop_.top, crop_.height,
-                    noise_map_.height, kShadingRows);
+                    gauss_level_4.height, noise_map_.height, kShadingRows);
 
   // For every level of the image, the linear one that it came from and how much
   // the tone curves amplified noise there.

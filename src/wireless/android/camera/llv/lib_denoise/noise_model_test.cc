@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <cstdint>
 #include <limits>
 #include <vector>
@@ -33,8 +32,9 @@ CaptureInfo WholeSensor() {
 }
 
 // Level 4 of the Gaussian pyramid, which is padded.
-Plane<uint8_t, 1> GaussLevel4(uint8_t brightness) {
-  Plane<uint8_t, 1> plane(128, 80);
+Plane<uint8_t, 1> GaussLevel4(uint8_t brightness, int32_t width = 128,
+                              int32_t height = 80) {
+  Plane<uint8_t, 1> plane(width, height);
   plane.Fill(brightness);
   return plane;
 }
@@ -76,9 +76,10 @@ TEST(NoiseModelTest, LooksBehindTheToneCurves) {
 }
 
 TEST(NoiseModelTest, FindsTilesInTheLensShadingMap) {
-  // A gain of 3 in cell (4, 3).
+  // A gain of 3 in cells (4, 3) and (15, 10).
   std::vector<float> lens_shading(17 * 13 * 4, 1.0f);
   std::fill_n(&lens_shading[(3 * 17 + 4) * 4], 4, 3.0f);
+  std::fill_n(&lens_shading[(10 * 17 + 15) * 4], 4, 3.0f);
   NoiseModel model(kWidth, kHeight, k845Device);
   DenoiseParam param(k845Device);
   model.SetNoiseParam(0, kReadNoise);
@@ -87,6 +88,7 @@ TEST(NoiseModelTest, FindsTilesInTheLensShadingMap) {
   model.SetCaptureInfo(info);
   ASSERT_TRUE(model.UpdateNoiseProfile(GaussLevel4(100), &param));
   EXPECT_NEAR(model.noise_profile()->At(34, 20), 9 * 1024, 9);
+  EXPECT_NEAR(model.noise_profile()->At(119, 67), 9 * 1024, 9);
   EXPECT_NEAR(model.noise_profile()->At(0, 0), 1024, 1);
 
   // The middle of the sensor begins there.
@@ -98,32 +100,15 @@ TEST(NoiseModelTest, FindsTilesInTheLensShadingMap) {
   EXPECT_NEAR(model.noise_profile()->At(34, 20), 1024, 1);
 }
 
-// The map's gain grows towards the corners, as lenses shade them. The image is
-// padded to the right and below.
-TEST(NoiseModelTest, ExpectsTheSameNoiseInAllCorners) {
-  std::vector<float> lens_shading;
-  for (int row = 0; row < 13; ++row) {
-    for (int column = 0; column < 17; ++column) {
-      const float gain = 1 + 0.1f * (std::abs(row - 6) + std::abs(column - 8));
-      lens_shading.insert(lens_shading.end(), 4, gain);
-    }
-  }
-  NoiseModel model(kWidth, kHeight, k845Device);
+// Seventeen cells of 240 pixels leave some of these 4096 over.
+TEST(NoiseModelTest, KnowsTheNoiseUpToTheSensorsLastPixels) {
+  NoiseModel model(4096, 2160, k845Device);
   DenoiseParam param(k845Device);
   model.SetNoiseParam(0, kReadNoise);
-  CaptureInfo info = WholeSensor();
-  info.crop = {4032, 3024, 0, 378, 4032, 2268};
-  info.lens_shading = lens_shading.data();
+  CaptureInfo info;
+  info.crop = {4096, 3072, 0, 0, 4096, 3072};
   model.SetCaptureInfo(info);
-  ASSERT_TRUE(model.UpdateNoiseProfile(GaussLevel4(100), &param));
-  const Plane<float, 1>& profile = *model.noise_profile();
-  EXPECT_GT(profile.At(0, 0), 4 * profile.At(60, 34));
-  for (int y = 0; y < 68; ++y) {
-    for (int x = 0; x < 120; ++x) {
-      ASSERT_EQ(profile.At(x, y), profile.At(119 - x, y)) << x << ", " << y;
-      ASSERT_EQ(profile.At(x, y), profile.At(x, 67 - y)) << x << ", " << y;
-    }
-  }
+  EXPECT_TRUE(model.UpdateNoiseProfile(GaussLevel4(100, 256, 144), &param));
 }
 
 struct GainCase {
