@@ -361,15 +361,14 @@ class WienerFilter : public Halide::Generator<WienerFilter> {
         Halide::select(is_known, (1.0f - *weight_) * boost, 0.0f);
   }
 
-  // Rounds to nearest. Of results beyond 16 bits the lower ones remain. NaN
-  // gives 0.
+  // Laplacian levels round to nearest, and of results beyond 16 bits the lower
+  // ones remain. Others lose their fraction. NaN gives 0.
   Expr ToPixel(const Expr& value) const {
     if (plane == Plane::kLaplace) {
       const Expr low_bits = Floor(value + 0.5f, get_target()) & 0xffff;
       return Halide::reinterpret<int16_t>(cast<uint16_t>(low_bits));
     }
-    const Expr nearest = value + 0.5f;
-    const Expr positive = Halide::select(nearest > 0.0f, nearest, 0.0f);
+    const Expr positive = Halide::select(value > 0.0f, value, 0.0f);
     return cast<uint8_t>(Halide::min(positive, 255.0f));
   }
 

@@ -40,7 +40,7 @@ std::vector<Filter> AllFilters() {
                            {0xb7d35b31, 0xe330b5b5, 0xc8fff983, 0x7a76fed6},
                            {0x6b6a28fc, 0xc0aa2609, 0x336a8886, 0x0b2b4586}};
   constexpr uint32_t kGaussChecksums[kGaussWienerFilterLevels] = {
-      0xcbdccc7e, 0x8d6df2b8, 0x7ded3153, 0x486b5337, 0xd3e08aa6};
+      0x07de400b, 0xc52a1d00, 0x17f746e1, 0x6672e54c, 0x66d42f0e};
 
   std::vector<Filter> filters;
   for (int speedup = 0; speedup < kLaplaceWienerFilterSpeedups; ++speedup) {
@@ -56,7 +56,7 @@ std::vector<Filter> AllFilters() {
   }
   // Chroma has half the resolution of the frame, as level 1 does.
   filters.push_back(
-      {"Chroma", 0x032b5cfc, 1, 1, nullptr, ProfiledUVWienerFilterHalide, 2});
+      {"Chroma", 0xe0d04c54, 1, 1, nullptr, ProfiledUVWienerFilterHalide, 2});
   return filters;
 }
 
@@ -257,7 +257,7 @@ T ExpectedPixel(const Filter& filter, const Scene<T>& scene, int x, int y,
       (1 - weight) * boost * (gain * difference(x) + previous(x));
   if (std::isnan(value)) return 0;
   return kIsLaplace<T> ? Truncate(std::floor(value + 0.5f))
-                       : Truncate(std::clamp(value + 0.5f, 0.0f, 255.0f));
+                       : Truncate(std::clamp(value, 0.0f, 255.0f));
 }
 
 TEST_P(WienerFilterTest, MatchesPlainLoopAndWritesOnlyItsTiles) {
@@ -365,6 +365,32 @@ TEST(LaplaceWienerFilterTest, BoostsContrastOfStillPicture) {
   const std::vector<int> still = {100, -100, 0, 1, 2, 3, 4, 5};
   EXPECT_THAT(FilterRow(0, still, still, 1.15f),
               ElementsAre(115, -115, 0, 1, 2, 3, 5, 6));
+}
+
+// Each pixel of the coarsest level is a tile, which here keeps all of itself.
+TEST(GaussWienerFilterTest, CutsTheFractionThatWeightsLeave) {
+  const auto row = [] {
+    auto image = MakeImage<uint8_t>({0, 0, 256, 1});
+    image.for_each_element([&](int x, int y) { image(x, y) = x; });
+    return image;
+  };
+  Scene<uint8_t> scene = {row(), row(), row(),
+                          MakeImage<int16_t>({0, 0, 1, 1}, 3),
+                          MakeImage<float>({0, 0, 1, 1})};
+  scene.alignment.fill(0);
+  scene.alignment(0, 0, 2) = 20;
+  scene.noise.fill(256);
+  scene.tiles = {0, 0, 256, 1};
+  Filter filter = {};
+  filter.gauss = kGaussWienerFilters[4];
+  for (const float weight : {0.2f, 0.3f, 0.4f, 0.45f, 0.5f}) {
+    scene.tuning.weight = weight;
+    ASSERT_EQ(scene.Run(filter), 0);
+    EXPECT_EQ(Checksum(scene.output), Checksum(scene.current)) << weight;
+  }
+  scene.tuning.weight = 0.1f;
+  ASSERT_EQ(scene.Run(filter), 0);
+  EXPECT_EQ(scene.output(3, 0), 2);
 }
 
 // --- Arguments

@@ -1,8 +1,10 @@
 // Denoises videos on a simulated image processor, with the programs that the
 // library brings for it, and on the processor that runs the library.
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <cstdlib>
 #include <string>
 
 #include "absl/strings/str_cat.h"
@@ -47,6 +49,20 @@ int32_t CountDifferences(const common::Plane<uint8_t, C>& a,
   return count;
 }
 
+template <int C>
+int32_t LargestDifference(const common::Plane<uint8_t, C>& a,
+                          const common::Plane<uint8_t, C>& b) {
+  int32_t largest = 0;
+  for (int32_t y = 0; y < a.height; ++y) {
+    const auto* const row_a = reinterpret_cast<const uint8_t*>(a.Row(y));
+    const auto* const row_b = reinterpret_cast<const uint8_t*>(b.Row(y));
+    for (int32_t x = 0; x < C * a.width; ++x) {
+      largest = std::max(largest, std::abs(row_a[x] - row_b[x]));
+    }
+  }
+  return largest;
+}
+
 struct SimulatedDevice {
   explicit SimulatedDevice(korvane::Chip chip) : ipu(chip) {
     ipu.SetProgramRunner(korvane::MakeProgramRunner({}));
@@ -87,8 +103,9 @@ TEST_P(ImageProcessorTest, GivesTheVideoOfTheCpu) {
     ipu.Process(t, frame);
     EXPECT_EQ(CountDifferences(ipu.output().y, ipu.input().y) == 0, t == 0);
     if (video.motion != TestClip::kMovingSquare) {
-      EXPECT_EQ(CountDifferences(ipu.output().y, cpu.output().y), 0);
-      EXPECT_EQ(CountDifferences(ipu.output().uv, cpu.output().uv), 0);
+      // The processor's filters round fractions that the CPU's cut.
+      EXPECT_LE(LargestDifference(ipu.output().y, cpu.output().y), 2);
+      EXPECT_LE(LargestDifference(ipu.output().uv, cpu.output().uv), 2);
       continue;
     }
     // Around what moves, they may find other matches that are as good.
