@@ -278,10 +278,12 @@ class WienerFilter : public Halide::Generator<WienerFilter> {
   }
 
   // Puts each tile's pixels of both images side by side. Tiles that lie wholly
-  // within them are copied in rows, others pixel by pixel. Rows with groups
-  // have at least four pixels, so the smallest reach beyond their tile.
+  // within them are copied in rows, others pixel by pixel. Rows with groups,
+  // and those of Gaussian levels, have at least four pixels, so the smallest
+  // reach beyond their tile.
   void CopyTiles() {
-    const int beyond = gain_group > 1 ? std::max(4 - RowSize(), 0) : 0;
+    const bool has_four = gain_group > 1 || plane == Plane::kGauss;
+    const int beyond = has_four ? std::max(4 - RowSize(), 0) : 0;
     const auto place = [&](const Expr& sample, const Expr& row, bool moved) {
       std::vector<Expr> p = Place(sample, row, tx, ty);
       if (moved) {

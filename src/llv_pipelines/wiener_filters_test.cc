@@ -504,6 +504,10 @@ TEST(WienerFilterQueryTest, TellsWhatTilesNeed) {
   EXPECT_THAT(Shape(level_3.current),
               ElementsAre(ElementsAre(2, 10, 1), ElementsAre(2, 4, 10)));
 
+  const auto gauss_level_4 = MakeQueries<uint8_t>(FindFilter("Gauss4"));
+  EXPECT_THAT(Shape(gauss_level_4.current),
+              ElementsAre(ElementsAre(1, 7, 1), ElementsAre(1, 2, 7)));
+
   const auto chroma = MakeQueries<uint8_t>(FindFilter("Chroma"));
   EXPECT_THAT(Shape(chroma.output),
               ElementsAre(ElementsAre(5, 37, 2), ElementsAre(7, 29, 74),
