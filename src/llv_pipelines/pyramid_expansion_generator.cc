@@ -54,7 +54,7 @@ struct Expansion {
     expanded.align_bounds(x, 2);
     for (Func step : {gaussian_l1_bounded, down, expanded}) {
       step.store_at({reader, strip}).compute_at({reader, row});
-      step.vectorize(x, kLanes);
+      step.vectorize(x, kLanes, Halide::TailStrategy::RoundUp);
     }
   }
 

@@ -281,6 +281,15 @@ TEST_P(PyramidExpansionTest, BothDirectionsCancelOut) {
   }
 }
 
+TEST_P(PyramidExpansionTest, NeedsTheCoarserLevelOnlyFromWhereItReads) {
+  Buffer<uint8_t> fine = NoiseLevel({0, 0, 120, 8}, 0);
+  Buffer<uint8_t> coarse = NoiseLevel({19, 0, 41, 4}, 1);
+  for (const int width : {1, 17}) {
+    Buffer<int16_t> laplacian = MakeImage<int16_t>({40, 0, width, 8});
+    EXPECT_EQ(GetParam().subtract(fine, coarse, laplacian), 0);
+  }
+}
+
 TEST_P(PyramidExpansionTest, RefusesWhatItCannotRead) {
   Buffer<uint8_t> fine = NoiseLevel({0, 0, 41, 31}, 0);
   Buffer<uint8_t> coarse = NoiseLevel({0, 0, 20, 16}, 1);
