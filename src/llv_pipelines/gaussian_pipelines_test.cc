@@ -245,6 +245,16 @@ TEST(GaussianErrorTest, CallsImagesAndStagesByTheirNames) {
                                         HasSubstr("buffer f14 is ")));
 }
 
+TEST(GaussianDownsamplerTest, AsksForNoMoreThanANarrowPartNeeds) {
+  Buffer<uint8_t> output(nullptr, 9, 1, 1), input(nullptr, 100, 100, 1);
+  output.set_min(23, 40, 0);
+  ASSERT_EQ(kGaussianDownsamplers[0](nullptr, input, output), 0);
+  EXPECT_EQ(input.dim(0).min(), 46);
+  EXPECT_EQ(input.dim(0).max(), 64);
+  EXPECT_EQ(input.dim(1).min(), 80);
+  EXPECT_EQ(input.dim(1).max(), 82);
+}
+
 // The pixels of one row of a one-channel image.
 std::vector<int> Row(const Buffer<uint8_t>& image, int y) {
   std::vector<int> row;

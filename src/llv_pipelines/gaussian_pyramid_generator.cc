@@ -52,16 +52,20 @@ class GaussianPyramid : public Halide::Generator<GaussianPyramid> {
   }
 
   void generate() {
-    const Func plain = LastLevel(/*smooth_top=*/false);
     Func output = Named(f1.name());
+    // Only a defined output knows its region, which the input depends on.
+    output(x, y, c) = Halide::undef<uint8_t>();
+    f1 = output;
+    output_rows = Halide::RDom(f1.dim(1).min(), f1.height());
+    const Func plain = LastLevel(/*smooth_top=*/false);
     if (apply_box_filter_ == nullptr) {
-      output(x, y, c) = plain(x, y, c);
+      output(x, output_rows, c) = plain(x, output_rows, c);
     } else {
       const Func smooth = LastLevel(/*smooth_top=*/true);
-      output(x, y, c) =
-          select(*apply_box_filter_, smooth(x, y, c), plain(x, y, c));
+      output(x, output_rows, c) =
+          select(*apply_box_filter_, smooth(x, output_rows, c),
+                 plain(x, output_rows, c));
     }
-    f1 = output;
   }
 
   void schedule() {
@@ -69,16 +73,16 @@ class GaussianPyramid : public Halide::Generator<GaussianPyramid> {
     input_image.dim(0).set_stride(Expr());
     f1.dim(0).set_stride(Expr());
 
-    // A vector must not reach beyond a narrow output.
-    const Expr fits_vectors =
-        f1.dim(0).stride() == 1 && f1.dim(0).extent() >= kLanes;
+    const auto vectorize = [&](Halide::Stage copy) {
+      copy.specialize(f1.dim(0).stride() == 1)
+          .vectorize(x, kLanes, Halide::TailStrategy::GuardWithIf);
+    };
+    Halide::Stage copy = Func(f1).update().reorder(x, output_rows, c);
+    // Without its own loop, each choice would compute the other one too.
     if (apply_box_filter_ != nullptr) {
-      // Without its own loop, each choice would compute the other one too.
-      f1.specialize(*apply_box_filter_)
-          .specialize(fits_vectors)
-          .vectorize(x, kLanes);
+      vectorize(copy.specialize(*apply_box_filter_));
     }
-    f1.specialize(fits_vectors).vectorize(x, kLanes);
+    vectorize(copy);
   }
 
  private:
@@ -89,8 +93,11 @@ class GaussianPyramid : public Halide::Generator<GaussianPyramid> {
     const int last_expansion = reductions > 0 ? 2 * reductions + 3 : 2;
 
     Func input = Named(is_plain_filter ? "func_local$1" : "func_local");
-    input(x, y, c) =
-        Halide::BoundaryConditions::repeat_edge(input_image)(x, y, c);
+    const auto needed = [&](const Expr& v, int dimension) {
+      return max(Halide::likely(v), FirstNeeded(f1.dim(dimension).min()));
+    };
+    input(x, y, c) = Halide::BoundaryConditions::repeat_edge(input_image)(
+        needed(x, 0), needed(y, 1), c);
     std::vector<Func> levels{input};
     for (int i = 0; i < reductions; ++i) {
       levels.push_back(Reduce(levels.back(), first_reduction + 2 * i));
@@ -107,6 +114,15 @@ class GaussianPyramid : public Halide::Generator<GaussianPyramid> {
         .specialize(input_image.dim(0).stride() == 1)
         .vectorize(x, kLanes);
     return levels.back();
+  }
+
+  // The first sample of the input that an output from `first` on depends on.
+  // Stages that are narrower than a vector also compute some to the left, which
+  // nobody reads.
+  Expr FirstNeeded(Expr first) const {
+    for (int i = 0; i < expansions; ++i) first = (first - 1) >> 1;
+    if (apply_box_filter_ != nullptr) first -= 2;
+    return first * (1 << reductions);
   }
 
   // Halves the resolution, with weights 1, 2, 1 in both directions.
@@ -171,6 +187,7 @@ class GaussianPyramid : public Halide::Generator<GaussianPyramid> {
   }
 
   Var x{"x"}, y{"y"}, c{"c"}, strip{"strip"}, row{"row"};
+  Halide::RDom output_rows;
   Input<bool>* apply_box_filter_ = nullptr;
 };
 
