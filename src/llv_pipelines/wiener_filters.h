@@ -21,8 +21,8 @@
 // share of the current pixel that stays unfiltered.
 //
 // Each filter returns 0, or a Halide error code and leaves its output as it
-// was. ProfiledUVWienerFilterHalide does the same for an interleaved chroma
-// plane.
+// was; only where memory runs out, part of it is written.
+// ProfiledUVWienerFilterHalide does the same for an interleaved chroma plane.
 namespace llv_pipelines {
 
 using LaplaceWienerFilter = int (*)(
