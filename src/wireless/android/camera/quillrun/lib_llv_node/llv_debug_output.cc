@@ -10,6 +10,7 @@
 #include "base/file_path.h"
 #include "base/log.h"
 #include "platform/camera_data_dir.h"
+#include "wireless/android/camera/quillrun/lib_quillnode/debug_log.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -21,6 +22,13 @@ using common::Plane;
 // The camera has settled by then.
 constexpr int32_t kFirstRecordedFrame = 70;
 constexpr int32_t kNumRecordedFrames = 80;
+
+bool OpenFile(const std::string& path, std::ofstream* file) {
+  file->open(path, std::ios::binary);
+  if (*file) return true;
+  LOG(ERROR) << "Open file " << path << " failed (errno: " << errno << ")";
+  return false;
+}
 
 template <int C>
 void WritePlane(const Plane<uint8_t, C>& plane, std::ofstream* video) {
@@ -61,11 +69,8 @@ void LlvDebugOutput::Video::Open(const std::string& dir,
                                  const std::string& time) {
   const std::string path =
       base::JoinPath(dir, absl::StrCat(prefix_, "_", time, ".yuv"));
-  file_.open(path, std::ios::binary);
-  if (file_) {
+  if (OpenFile(path, &file_)) {
     LOG(INFO) << "Write " << name_ << " yuv dump to " << path;
-  } else {
-    LOG(ERROR) << "Open file " << path << " failed (errno: " << errno << ")";
   }
 }
 
@@ -106,9 +111,10 @@ void LlvDebugOutput::StartFiles(int32_t files) {
     return;
   }
   const std::string time = DebugLogTime();
-  if (metadata_.Open("llv/llv_log", time)) {
-    LOG(INFO) << "Write debug information to " << dir << "/llv_log_" << time
-              << ".txt";
+  const std::string log_path =
+      base::JoinPath(dir, absl::StrCat("llv_log_", time, ".txt"));
+  if (OpenFile(log_path, &metadata_)) {
+    LOG(INFO) << "Write debug information to " << log_path;
   }
   if (files & kInputVideo) input_video_.Open(dir, time);
   if (files & kOutputVideo) output_video_.Open(dir, time);
@@ -119,7 +125,7 @@ void LlvDebugOutput::CloseFiles() {
   started_ = false;
   if (metadata_.is_open()) {
     LOG(INFO) << "Debug log dump finish.";
-    metadata_.Close();
+    metadata_.close();
   }
   input_video_.Close();
   output_video_.Close();
@@ -139,7 +145,7 @@ void LlvDebugOutput::TakeInput(int32_t view, const LlvMetadata& metadata,
   }
   if (!IsRecording()) return;
   if (metadata_.is_open()) {
-    metadata_.Write(MetadataRecord(metadata, frame_id));
+    metadata_ << MetadataRecord(metadata, frame_id) << std::flush;
   }
   if (input_video_.is_open()) input_video_.Write(input);
 }

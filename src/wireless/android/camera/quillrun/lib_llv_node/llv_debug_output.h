@@ -8,7 +8,6 @@
 #include "wireless/android/camera/common/frame_420.h"
 #include "wireless/android/camera/common/plane.h"
 #include "wireless/android/camera/quillrun/lib_llv_node/llv_metadata.h"
-#include "wireless/android/camera/quillrun/lib_quillnode/debug_log.h"
 
 namespace wireless_android_camera {
 namespace quillrun {
@@ -79,7 +78,7 @@ class LlvDebugOutput {
 
   bool started_ = false;
   int32_t num_frames_ = 0;  // Since then.
-  DebugLog metadata_{"LLV log"};
+  std::ofstream metadata_;
   Video input_video_{"llv_src", "input", "frame_in"};
   Video output_video_{"llv_dst", "output", "frame_output"};
   Video aligned_video_{"llv_aligned_ref", "aligned output",

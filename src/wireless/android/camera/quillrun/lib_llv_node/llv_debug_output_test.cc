@@ -122,6 +122,7 @@ TEST_F(LlvDebugOutputTest, TellsWhatItRecords) {
     TestFrame output(0);
     Process(LlvDebugOutput::kResult, t, &output);
   }
+  EXPECT_THAT(ReadFile("llv_log"), StartsWith("g_frame_id:   70\n"));
   debug_output_.CloseFiles();
   debug_output_.CloseFiles();  // Already done.
   const std::string dir = dir_ + "/llv/";
