@@ -157,17 +157,18 @@ void LlvDebugOutput::TakeOutput(int32_t view,
     output_video_.Write(*output);
   }
 
-  const bool records_aligned = IsRecording() && aligned_video_.is_open();
   if (view == kAlignedView || aligned_video_.is_open()) {
-    Plane<uint8_t, 1> current_output = output->y;
-    if (previous_output_.data != nullptr &&
-        (view == kAlignedView || records_aligned)) {
-      MoveTiles(previous_output_, displacement_map, tile_size, &output->y);
+    Plane<uint8_t, 1> reference = output->y;
+    std::swap(reference, last_output_);
+    if (IsRecording() && aligned_video_.is_open()) {
+      MoveTiles(reference, displacement_map, tile_size, &output->y);
+      aligned_video_.Write(*output);
     }
-    std::swap(previous_output_, current_output);
   }
-  if (records_aligned) aligned_video_.Write(*output);
 
+  if (view == kAlignedView) {
+    MoveTiles(last_output_, displacement_map, tile_size, &output->y);
+  }
   if (view == kSplitView) {
     Frame420 upper_half = UpperHalf(*output);
     upper_input_.CopyTo(&upper_half);

@@ -38,7 +38,7 @@ class LlvDebugOutput {
   enum View : int32_t {
     kResult = 0,
     kSplitView = 1,    // The upper half shows the input.
-    kAlignedView = 2,  // What kAlignedVideo records.
+    kAlignedView = 2,  // This output, moved like that of kAlignedVideo.
   };
 
   ~LlvDebugOutput() { CloseFiles(); }
@@ -85,7 +85,7 @@ class LlvDebugOutput {
                        "frame_aligned_output"};
 
   common::Frame420 upper_input_;
-  common::Plane<uint8_t, 1> previous_output_;
+  common::Plane<uint8_t, 1> last_output_;
 };
 
 }  // namespace quillrun

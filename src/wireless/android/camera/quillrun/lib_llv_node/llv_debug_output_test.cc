@@ -163,15 +163,13 @@ TEST_F(LlvDebugOutputTest, ShowsTheInputAboveTheResult) {
   EXPECT_EQ(output->uv.At(0, kHeight / 4)[1], 9);
 }
 
-TEST_F(LlvDebugOutputTest, ShowsThePreviousResultAsItMoved) {
-  TestFrame first(0), second(0);
-  for (int32_t x = 0; x < kWidth; ++x) first->y.At(x, 5) = x;
-  Process(LlvDebugOutput::kAlignedView, 1, &first);
-  EXPECT_EQ(first->y.At(3, 5), 3);
-  Process(LlvDebugOutput::kAlignedView, 1, &second);
-  EXPECT_EQ(second->y.At(3, 5), 19);
-  EXPECT_EQ(second->y.At(20, 5), kWidth - 1);
-  EXPECT_EQ(second->y.At(16, 16), 255);
+TEST_F(LlvDebugOutputTest, ShowsHowTilesMoved) {
+  TestFrame output(0);
+  for (int32_t x = 0; x < kWidth; ++x) output->y.At(x, 5) = x;
+  Process(LlvDebugOutput::kAlignedView, 1, &output);
+  EXPECT_EQ(output->y.At(3, 5), 19);
+  EXPECT_EQ(output->y.At(20, 5), kWidth - 1);
+  EXPECT_EQ(output->y.At(16, 16), 255);
 }
 
 TEST_F(LlvDebugOutputTest, SaysOnceThatItCannotWrite) {
