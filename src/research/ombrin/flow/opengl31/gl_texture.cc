@@ -59,6 +59,9 @@ util::Status CreateConstantTexture(const Object::Size& size, DataType type,
     return util::InvalidArgumentError(
         "Textures support float16 or float32 only.");
   }
+  if (data.size() % SizeOf(type) != 0) {
+    return util::InvalidArgumentError("Texture size is not aligned");
+  }
   const uint3 extents = ExtentsOf(size);
   const uint64_t pixel_count = uint64_t{extents.x} * extents.y * extents.z;
   if (data.size() != pixel_count * 4 * SizeOf(type)) {

@@ -94,13 +94,17 @@ INSTANTIATE_TEST_SUITE_P(
 TEST(CreateConstantTextureTest, DataMustFillIt) {
   const platform::EglTestHost host;
   GlTexture texture;
-  for (const int byte_count : {31, 33, 64}) {
+  for (const int byte_count : {28, 36, 64}) {
     EXPECT_EQ(CreateConstantTexture(uint2{2, 1}, DataType::kFloat32,
                                     std::vector<uint8_t>(byte_count), &texture)
                   .message(),
               "Creating image texture failed. Source data size is not matching "
               "expected dimensions.");
   }
+  EXPECT_EQ(CreateConstantTexture(uint2{2, 1}, DataType::kFloat32,
+                                  std::vector<uint8_t>(31), &texture)
+                .message(),
+            "Texture size is not aligned");
   EXPECT_EQ(CreateConstantTexture(uint2{2, 1}, DataType::kInt32,
                                   std::vector<uint8_t>(32), &texture)
                 .message(),
