@@ -86,6 +86,8 @@ class ShaderGenerator {
       if (node->operation.type != ToString(OperationType::kMaxPoolingIndices)) {
         continue;
       }
+      const HW& window = node->operation.As<Pooling2DAttributes>().kernel;
+      if (int64_t{window.h} * window.w <= 2048) continue;
       for (const Value* places : graph_.NodeOutputs(node->id)) {
         places_.insert(places->id);
       }
@@ -148,7 +150,7 @@ class ShaderGenerator {
   const GpuInfo& gpu_info_;
   const NodeShader& node_shader_;
   Model graph_;
-  std::set<ValueId> places_;  // Tensors of places in pooling windows.
+  std::set<ValueId> places_;  // Tensors of places in large pooling windows.
 };
 
 }  // namespace
