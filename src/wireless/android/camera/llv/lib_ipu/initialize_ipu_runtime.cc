@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 #include <string>
+#include <utility>
 
 #include "absl/base/const_init.h"
 #include "absl/synchronization/mutex.h"
@@ -21,8 +22,6 @@ namespace llv {
 namespace {
 
 void Configure() {
-  korvane::halide::ApplySimulatorOptions(FlagValue(FLAGS_simulator_options));
-  korvane::halide::InstallRuntimeTraceHandlers();
   set_use_async_ipu_runtime(FlagValue(FLAGS_use_async_ipu_runtime));
   const int result = setenv("HL_IPU_SAVE_LOAD_PRECOMPILED_GRAPH", "load", 1);
   CHECK(result == 0) << "Fail to set HL_IPU_SAVE_LOAD_PRECOMPILED_GRAPH";
@@ -32,12 +31,15 @@ void Configure() {
 
 bool InitializeIpuRuntime() {
   static absl::Mutex mutex(absl::kConstInit);
-  static bool is_configured = false;
+  static bool has_options = false;
   static bool is_ready = false;
   absl::MutexLock lock(&mutex);
   // Options would add up, and new graphs replace those in use.
-  if (!is_configured) Configure();
-  is_configured = true;
+  if (!std::exchange(has_options, true)) {
+    korvane::halide::ApplySimulatorOptions(FlagValue(FLAGS_simulator_options));
+    korvane::halide::InstallRuntimeTraceHandlers();
+  }
+  Configure();
   if (!is_ready) is_ready = preload_precompiled_graphs() == 0;
   // After a failure, there may be none for a while.
   return is_ready && ipu_runtime::IpuHardware::GetInstance().Acquire() == 0;

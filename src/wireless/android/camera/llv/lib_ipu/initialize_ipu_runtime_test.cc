@@ -23,11 +23,14 @@ TEST_F(InitializeIpuRuntimeTest, SucceedsOncePerProcess) {
   fake_.Fail("ImxPreloadCompiledGraphsFromPipelineIrs", IMX_FAILURE);
   EXPECT_FALSE(InitializeIpuRuntime());
   EXPECT_TRUE(InitializeIpuRuntime());
+  EXPECT_TRUE(ipu_runtime::IpuHardware::GetInstance().IsAsync());
+  SetFlagFromText("use_async_ipu_runtime", "false", kSetFlag);
+  setenv("HL_IPU_SAVE_LOAD_PRECOMPILED_GRAPH", "save", 1);
   EXPECT_TRUE(InitializeIpuRuntime());
 
   EXPECT_EQ(fake_.Count("ImxPreloadCompiledGraphsFromPipelineIrs"), 2);
   EXPECT_THAT(fake_.device_options, ElementsAre("dummy_binary", "--speed=2"));
-  EXPECT_TRUE(ipu_runtime::IpuHardware::GetInstance().IsAsync());
+  EXPECT_FALSE(ipu_runtime::IpuHardware::GetInstance().IsAsync());
   EXPECT_STREQ(std::getenv("HL_IPU_SAVE_LOAD_PRECOMPILED_GRAPH"), "load");
 }
 
