@@ -46,14 +46,12 @@ int32 vtr_FastTracker::process(const eim_Image& imageA, double timeStampA,
   vde_Detector* const found = findDetector();
   if (found == nullptr) return 0;
   const double time = advance(timeStampA, 1 / frameRate);
-  const std::vector<Place> before = places();
   for (const TrackPtr& followed : tracks()) {
     if (followed->isLost()) continue;
     // Searches leave their own sensitivity behind.
     prepareDetector(*found, 0);
     followed->process(imageA, time);
   }
-  leaveOthers(before, imageA, *found, time);
   const Search search = chooseSearch(time);
   if (search != NONE) {
     std::fill(stateE.lastTimes, stateE.lastTimes + search + 1, time);
@@ -66,7 +64,9 @@ int32 vtr_FastTracker::process(const eim_Image& imageA, double timeStampA,
     }
     takeFaces(facesOf(infos, imageA, *found), imageA, *found, time);
   }
-  removeLost(time, maxDormantLifetime);
+  removeTracks([&](const vtr_Track& trackA) {
+    return trackA.isLost() && time - trackA.timestamp() >= maxDormantLifetime;
+  });
   mergeTracks();
 
   report(infoArrA);
@@ -95,7 +95,7 @@ vtr_FastTracker::Search vtr_FastTracker::chooseSearch(double timeA) const {
     ++dormant;
     haveSize = haveSize && sizeOf(*followed) > 0;
   }
-  if (dormant == 0 || freePlaces() <= 0) return NONE;
+  if (dormant == 0) return NONE;
   // Regions are as large as the faces in them, as far as these have eyes.
   return haveSize && dormant <= maxDormantRegions ? DORMANT : ADAPT;
 }
@@ -122,9 +122,9 @@ void vtr_FastTracker::searchAll(Search searchA, const eim_Image& imageA,
       searchA == IDLE ? std::max(idleSensitivityOffset, 0.0f) : 0;
   detectorA.setScaleRange(minScale(searchA, imageA), scaleRange.max);
   detectorA.setSensitivity(sensitivity + offset);
-  const bool isBlind = !excludeTracks(detectorA).empty();
+  excludeTracks(detectorA);
   detectorA.process(imageA, region, infoArrA);
-  if (isBlind) detectorA.clearRegions();
+  detectorA.clearRegions();
   dropRejected(infoArrA);
   if (offset == 0) return;
   for (vde_DetInfo& info : infoArrA) {
@@ -136,7 +136,7 @@ void vtr_FastTracker::searchAll(Search searchA, const eim_Image& imageA,
 void vtr_FastTracker::searchDormant(const eim_Image& imageA,
                                     vde_Detector& detectorA,
                                     vde_DetInfoArr& infoArrA) const {
-  const bool isBlind = !excludeTracks(detectorA).empty();
+  excludeTracks(detectorA);
   detectorA.setSensitivity(sensitivity + dormantSensitivityOffset);
   for (const TrackPtr& dormant : tracks()) {
     const float size = sizeOf(*dormant);
@@ -154,7 +154,7 @@ void vtr_FastTracker::searchDormant(const eim_Image& imageA,
     dropRejected(infos);
     for (const vde_DetInfo& info : infos) infoArrA.append(info);
   }
-  if (isBlind) detectorA.clearRegions();
+  detectorA.clearRegions();
   // Of two faces that were lost together, each may be found beside the other.
   infoArrA.mergeOverlaps(0.5f, detectorA.width(), detectorA.height());
 }
@@ -162,14 +162,9 @@ void vtr_FastTracker::searchDormant(const eim_Image& imageA,
 std::vector<vtr_FastTracker::Face> vtr_FastTracker::facesOf(
     const vde_DetInfoArr& infoArrA, const eim_Image& imageA,
     const vde_Detector& detectorA) const {
-  // Here, size counts no more than sureness: what is large, but hardly a face,
-  // would take the place of somebody before she has it.
-  vde_DetInfoArr ranked = infoArrA;
-  for (vde_DetInfo& info : ranked) info.act *= info.uls.z;
   std::vector<Face> faces;
-  for (const int32 i : ranked.sortIndexes(1)) {
-    // One more than there are places tells of a crowd.
-    if (maxTracks > 0 && faces.size() > static_cast<size_t>(maxTracks)) break;
+  for (const int32 i : infoArrA.sortIndexes(1)) {
+    if (maxTracks > 0 && faces.size() >= static_cast<size_t>(maxTracks)) break;
     faces.push_back(faceOf(detectorA, infoArrA[i], imageA));
   }
   return faces;
@@ -183,20 +178,22 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
       facesA.begin(), facesA.end(),
       [](const Face& face) { return face.confidence > 0; });
   std::vector<Face> sure(facesA.begin(), firstUnsure);
-  std::vector<Face> unsure(firstUnsure, facesA.end());
   match(sure, [&](int32) { return matchGraphSimThr; });
-  match(unsure, [&](int32) { return matchGraphSimThr; });
-  const auto isFollowed = [&](const Face& face) {
-    return face.track >= 0 &&
-           !tracks()[static_cast<size_t>(face.track)]->isLost();
-  };
-  unsure.erase(std::remove_if(unsure.begin(), unsure.end(), isFollowed),
-               unsure.end());
-  givePlaces(sure, imageA, detectorA, timeA, kPatience);
-  for (const Face& face : unsure) {
-    if (freePlaces() <= 0) break;
+  injectFaces(sure, imageA, timeA);
+  // Who is followed keeps her place. In larger groups, people would take turns.
+  const auto followed =
+      std::count_if(tracks().begin(), tracks().end(),
+                    [](const TrackPtr& trackA) { return !trackA->isLost(); });
+  int32 places = maxTracks - static_cast<int32>(followed);
+  for (const Face& face : sure) {
+    if (face.track >= 0 || (maxTracks > 0 && --places < 0)) continue;
     int32 id;
-    addTrack(&id).initDormant(&detectorA, imageA, face.graph, face.confidence,
+    addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
+                       id);
+  }
+  for (auto face = firstUnsure; face != facesA.end(); ++face) {
+    int32 id;
+    addTrack(&id).initDormant(&detectorA, imageA, face->graph, face->confidence,
                               timeA, id);
   }
 }
@@ -208,7 +205,9 @@ void vtr_FastTracker::mergeTracks() {
                      return aA->confidence() > std::max(bA->confidence(), 0.0f);
                    });
   removeDuplicates();
-  removeExcess();
+  if (maxTracks > 0 && tracks().size() > static_cast<size_t>(maxTracks)) {
+    tracks().resize(static_cast<size_t>(maxTracks));
+  }
 }
 
 FACE_NAMESPACE_END

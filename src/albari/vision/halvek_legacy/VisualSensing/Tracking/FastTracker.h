@@ -86,7 +86,6 @@ class vtr_FastTracker : public ebs_TmplRecord<vtr_FastTracker, vtr_TracksBase> {
     double lastTimes[NONE];
   };
 
-  int32 maxCount() const override { return maxTracks; }
   Search chooseSearch(double timeA) const;
   void searchAll(Search searchA, const eim_Image& imageA,
                  vde_Detector& detectorA, vde_DetInfoArr& infoArrA) const;

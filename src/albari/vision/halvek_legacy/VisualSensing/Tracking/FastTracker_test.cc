@@ -98,22 +98,6 @@ TEST_F(FastTrackerTest, GivesFacesWithoutEyesTheirIdsBack) {
   EXPECT_TRUE(script.region.isEmpty());  // It looked everywhere.
 }
 
-// Somebody walks past another one, whom nobody sees for a while.
-TEST_F(FastTrackerTest, GivesFacesTheirIdsBackThatWereHidden) {
-  script.hasVision = true;
-  script.revisorConfidence = -1;
-  tracker.maxDormantLifetime = 20;
-  for (int32 frame = 0; frame < 70; ++frame) {
-    const auto x = static_cast<float>(100 + 3 * frame);
-    const bool isHidden = frame >= 15 && frame < 25;
-    setFaces(isHidden ? std::vector{x} : std::vector{x, 160.0f});
-    EXPECT_THAT(process(frame),
-                testing::UnorderedElementsAreArray(
-                    isHidden ? std::vector{1} : std::vector{0, 1}))
-        << frame;
-  }
-}
-
 // What a detector is unsure of may be a face that is followed.
 TEST_F(FastTrackerTest, TakesUnsureFacesForThoseThatItFollows) {
   setFaces({100});
@@ -255,40 +239,6 @@ TEST_F(FastTrackerTest, StaysWithTheFacesThatItFollows) {
       EXPECT_THAT(process(frame), testing::UnorderedElementsAre(0, 1)) << frame;
     }
   }
-  // Somebody comes closer.
-  script.faces[0] = vde_DetInfo({150, 180, 2}, 0.95f);
-  EXPECT_THAT(process(9), testing::UnorderedElementsAre(testing::Le(1), 2));
-}
-
-// Others wait while somebody turns her head.
-TEST_F(FastTrackerTest, KeepsPlacesInACrowd) {
-  tracker.setMaxObjects(2);
-  tracker.intervalFull = {0, 0};
-  script.hasVision = true;
-  script.revisorConfidence = -1;
-  for (int32 time = 0; time < 20; ++time) {
-    setFaces({50, 150, 250});
-    script.faces[1].act = 0.8f;
-    script.faces[2].act = 0.7f;
-    EXPECT_THAT(process(time), testing::UnorderedElementsAre(0, 1)) << time;
-    setFaces({50, 250});
-    for (int32 frame = 1; frame < 8; ++frame) {
-      EXPECT_THAT(process(time + 0.1 * frame), ElementsAre(0));
-    }
-  }
-}
-
-TEST_F(FastTrackerTest, KeepsNoPlaceInACrowdForThoseWhoAreForgotten) {
-  lookForOthers(1);
-  script.revisorConfidence = -1;
-  tracker.maxDormantLifetime = 0;
-  setFaces({50, 250});
-  script.faces[0].act = 0.95f;
-  EXPECT_THAT(process(0), ElementsAre(0));
-  EXPECT_THAT(process(0.1), ElementsAre(0));
-  setFaces({250});
-  EXPECT_THAT(process(0.2), ElementsAre());
-  EXPECT_THAT(process(0.3), ElementsAre(1));
 }
 
 // It may be hers who has just been lost.
@@ -299,19 +249,6 @@ TEST_F(FastTrackerTest, FollowsANewFaceAtOnce) {
   EXPECT_THAT(process(0), ElementsAre(0));
   setFaces({250});
   EXPECT_THAT(process(0.1), ElementsAre(1));
-}
-
-// Even if the detector is surer of those behind her, one of whom gets her place
-// back.
-TEST_F(FastTrackerTest, FollowsWhoStepsCloseToTheCamera) {
-  lookForOthers(1);
-  script.revisorConfidence = -1;
-  for (int32 frame = 0; frame < 20; ++frame) {
-    setFaces({50, 120});
-    const bool isClose = frame >= 5 && frame < 10;
-    if (isClose) script.faces.append(vde_DetInfo({240, 80, 3}, 0.6f));
-    EXPECT_THAT(process(0.1 * frame), ElementsAre(isClose ? 1 : 0)) << frame;
-  }
 }
 
 // Nobody's place goes to what is hardly a face.

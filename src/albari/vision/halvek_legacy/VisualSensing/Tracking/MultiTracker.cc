@@ -26,7 +26,6 @@ int32 vtr_MultiTracker::process(const eim_Image& imageA, double timeStampA,
   vde_DetInfoArr infos;
   follow(imageA, *found, advance(timeStampA, frameTime()), boxParamA, infos);
   removeDuplicates();
-  removeExcess();
   if (!tracks().empty()) {
     report(infoArrA);
     return infoArrA.size();
@@ -39,6 +38,19 @@ int32 vtr_MultiTracker::process(const eim_Image& imageA, double timeStampA,
     infoArrA[i].conf = face.confidence;
   }
   return infoArrA.size();
+}
+
+void vtr_MultiTracker::updateTracks(const std::vector<Face>& facesA,
+                                    const eim_Image& imageA,
+                                    vde_Detector& detectorA, double timeA) {
+  injectFaces(facesA, imageA, timeA);
+  removeTracks([](const vtr_Track& trackA) { return trackA.isLost(); });
+  for (const Face& face : facesA) {
+    if (face.track >= 0) continue;
+    int32 id;
+    addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
+                       id);
+  }
 }
 
 FACE_NAMESPACE_END

@@ -85,10 +85,14 @@ class vtr_MultiTracker
   };
 
   // Each build has its own.
-  int32 maxCount() const override;
   double frameTime() const;
   void follow(const eim_Image& imageA, vde_Detector& detectorA, double timeA,
               const vde_BoxParam& boxParamA, vde_DetInfoArr& infoArrA);
+
+  // Those who are lost end, unless the detector has found them. It misses a
+  // face now and then that is still followed. The others are new.
+  void updateTracks(const std::vector<Face>& facesA, const eim_Image& imageA,
+                    vde_Detector& detectorA, double timeA);
 
   // These are for the face tracker.
   void findFollowed();

@@ -112,36 +112,6 @@ TEST_F(MultiTrackerTest, KeepsFacesThatTheDetectorMisses) {
   }
 }
 
-// Somebody turns away for a moment, and the revisor misses her, too, however
-// often it and the detector look.
-TEST_F(MultiTrackerTest, GivesFacesTheirIdsBackThatWereLost) {
-  constexpr int32 kSeenFrames = 4;
-  script.hasVision = true;
-  script.revisorConfidence = -1;
-  tracker.detectionInterval = {0, 0};
-  for (const bool isBlind : {true, false}) {
-    if (!isBlind) tracker.blindRegion = ebs_ObjectRef();
-    tracker.reset();
-    for (int32 frame = 0; frame < 60; ++frame) {
-      const bool isSeen = frame % 12 < kSeenFrames;
-      process(isSeen ? std::vector{50.0f, 150.0f} : std::vector{50.0f});
-      if (frame % 12 != kSeenFrames - 1) continue;
-      ASSERT_EQ(infos.size(), 2) << frame;
-      EXPECT_EQ(infos[0].id + infos[1].id, 1) << frame;
-    }
-  }
-}
-
-// Even if the flow goes on with what is behind them.
-TEST_F(MultiTrackerTest, LooksAgainAtFacesThatTheDetectorMisses) {
-  tracker.blindRegion = ebs_ObjectRef();
-  tracker.detectionInterval = {-1, -1};
-  for (int32 frame = 0; frame < 4; ++frame) process({50, 150});
-  script.revisorConfidence = -1;
-  EXPECT_THAT(process({50}), ElementsAre(0, 1));
-  EXPECT_THAT(process({50}), ElementsAre(0));
-}
-
 // One person stays, others come and go, beside her and elsewhere. The detector
 // need not look where she is.
 TEST_F(MultiTrackerTest, ForgetsFacesThatHaveGone) {
@@ -158,63 +128,6 @@ TEST_F(MultiTrackerTest, ForgetsFacesThatHaveGone) {
     for (int32 frame = 0; frame < 15; ++frame) process({150});
     EXPECT_THAT(process({150}), ElementsAre(0)) << x;
   }
-}
-
-TEST_F(MultiTrackerTest, GivesBackIdsAfterShortGaps) {
-  script.hasVision = true;
-  script.revisorConfidence = 0;
-  tracker.detectionInterval = {0.5f, 0.5f};
-  // The first one passes the second one, who is hidden for a while, or goes.
-  for (const auto& [gap, id] : {std::pair(10, 1), {40, 2}}) {
-    tracker.reset();
-    std::vector<int32> ids;
-    for (int32 frame = 0; frame < 100; ++frame) {
-      const auto x = static_cast<float>(100 + 3 * frame);
-      const bool isHidden = frame >= 15 && frame < 15 + gap;
-      ids = process(isHidden ? std::vector{x} : std::vector{x, 160.0f});
-      if (frame == 14) {
-        EXPECT_THAT(ids, ElementsAre(0, 1));
-      }
-    }
-    EXPECT_THAT(ids, ElementsAre(0, id)) << gap;
-  }
-}
-
-// Who looks around somebody who is hidden sees the one in front of him.
-TEST_F(MultiTrackerTest, KnowsWhoPassesWhom) {
-  script.hasVision = true;
-  script.revisorConfidence = 0;
-  tracker.detectionInterval = {1, 1};
-  tracker.track.object<vtr_StdTrack>().revisionInterval = {0.5f, 0.5f};
-  for (const auto& [reach, speed] : {std::pair(25.0f, 3.0f), {8.0f, 4.0f}}) {
-    SCOPED_TRACE(speed);
-    script.reach = reach;
-    tracker.reset();
-    float x = 60;
-    for (; x < 260; x += speed) {
-      const bool isHidden = std::abs(x - 160) < 15;
-      process(isHidden ? std::vector{x} : std::vector{160.0f, x});
-    }
-    ASSERT_EQ(infos.size(), 2);
-    for (const vde_TrackInfo& info : infos) {
-      const bool isWalker = info.graph.center().x > 200;
-      EXPECT_EQ(info.id, isWalker ? 1 : 0);
-    }
-  }
-}
-
-// The detector, too, sees her where he was lost.
-TEST_F(MultiTrackerTest, KnowsWhoStandsBeforeWhom) {
-  script.hasVision = true;
-  script.revisorConfidence = 0;
-  tracker.blindRegion = ebs_ObjectRef();
-  tracker.detectionInterval = {-1, -1};
-  std::vector<int32> ids;
-  for (float x = 126; x < 190; x += 6) {
-    const bool isHidden = std::abs(x - 150) < 15;
-    ids = process(isHidden ? std::vector{x} : std::vector{150.0f, x});
-  }
-  EXPECT_THAT(ids, ElementsAre(0, 1));
 }
 
 // Hosts ask a module for faces until one does not count.

@@ -13,19 +13,17 @@ void vtr_StdTrack::follow(const eim_Image& imageA, double timeA, int32,
         s.baseConfidence * flow.object<vtr_Flow>().process(imageA, s.graph);
   }
   const bool isLostNow = !wasLost && isLost();
-  if (!isLostNow && timeA - s.revisionTime <= revisionInterval.at(quality)) {
+  if (!isLostNow && timeA - s.startTime <= revisionInterval.at(quality)) {
     return;
   }
   egp_SpatialGraph found;
   s.baseConfidence =
       revisor.object<vtr_Revisor>().process(imageA, s.graph, found);
   s.confidence = s.baseConfidence;
-  s.revisionTime = timeA;
-  const bool isFound = s.confidence > 0;
-  if (isFound || !wasLost) s.startTime = timeA;
+  s.startTime = timeA;
   // A face that was lost may be found in its old place: then, too, the flow has
   // to begin anew.
-  if (isFound && (wasLost || isLostNow || isElsewhere(found))) {
+  if (s.confidence > 0 && (wasLost || isLostNow || isElsewhere(found))) {
     s.graph = found;
     startFlow(imageA);
   }

@@ -66,7 +66,6 @@ float vtr_StdTrack::process(const eim_Image& imageA, double timeA,
                     "float vtr_StdTrack::process( const eim_Image& imageA, "
                     "double timeA )");
   }
-  ++stateE.age;
   follow(imageA, timeA, warmUpA, boxParamA);
   smooth(timeA);
   return currentConfidence();
@@ -98,7 +97,6 @@ void vtr_StdTrack::restart(const egp_SpatialGraph& graphA, float confidenceA,
 
 void vtr_StdTrack::startFlow(const eim_Image& imageA) {
   stateE.isFlowing = false;  // In case it raises.
-  stateE.age = 0;
   flow.object<vtr_Flow>().init(imageA, stateE.graph);
   stateE.isFlowing = true;
 }

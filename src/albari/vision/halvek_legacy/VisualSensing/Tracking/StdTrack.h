@@ -38,12 +38,10 @@ class vtr_StdTrack : public ebs_TmplRecord<vtr_StdTrack, vtr_Track> {
   }
   // The face tracker's build tells how sure it was when it last looked.
   float confidence() const override;
-  float lastConfidence() const override { return stateE.baseConfidence; }
   int32 trackId() const override { return stateE.id; }
   vde_TrackInfo trackInfo() const override;
   double timestamp() const override { return stateE.startTime; }
   void setTimestamp(double timeA) override { stateE.startTime = timeA; }
-  int32 age() const override { return stateE.age; }
 
   void setQuality(float qualityA) override { quality = qualityA; }
   void setSmoothness(float smoothnessA) override;
@@ -59,9 +57,6 @@ class vtr_StdTrack : public ebs_TmplRecord<vtr_StdTrack, vtr_Track> {
   void inject(const eim_Image& imageA, const egp_SpatialGraph& graphA,
               float confidenceA, double timeA) override;
   void confirm() override { ++stateE.confirmations; }
-  void doubt() override {
-    stateE.revisionTime = std::numeric_limits<float>::lowest();
-  }
 
   void setSharedData(ebs_Object* dataA) override;
   void releaseSharedData(ebs_Object* dataA) override;
@@ -87,11 +82,10 @@ class vtr_StdTrack : public ebs_TmplRecord<vtr_StdTrack, vtr_Track> {
     float confidence = 0;
     bool isFlowing = false;  // Whether the flow has begun.
     int32 id = 0;
-    int32 age = 0;
-    double revisionTime = -1;
 
     // Only for the face tracker.
     egp_SpatialGraph revisionGraph;
+    double revisionTime = -1;
     int32 confirmations = 0;
   };
 

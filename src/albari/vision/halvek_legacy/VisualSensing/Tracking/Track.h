@@ -18,15 +18,11 @@ class vtr_Track : public ebs_TmplInterface<vtr_Track> {
   // Whether nobody sees the face any more. Then the confidence is 0 or less.
   virtual bool isLost() const = 0;
   virtual float confidence() const = 0;
-  // How sure the detector or revisor was of it last, without the flow.
-  virtual float lastConfidence() const = 0;
   virtual int32 trackId() const = 0;
   virtual vde_TrackInfo trackInfo() const = 0;
   // Since when it has been what it is: found, or lost.
   virtual double timestamp() const = 0;
   virtual void setTimestamp(double timeA) = 0;
-  // For how many images it has followed the face without finding it elsewhere.
-  virtual int32 age() const = 0;
 
   // From 0 to 1.
   virtual void setQuality(float qualityA) = 0;
@@ -50,8 +46,6 @@ class vtr_Track : public ebs_TmplInterface<vtr_Track> {
                       float confidenceA, double timeA) = 0;
   // Somebody else has seen the face where it is.
   virtual void confirm() {}
-  // The detector has missed it: looks again with the next image.
-  virtual void doubt() {}
 
   // See vde_Detector.
   virtual void setSharedData(ebs_Object*) {}

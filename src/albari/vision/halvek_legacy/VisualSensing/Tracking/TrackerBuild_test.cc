@@ -1,7 +1,5 @@
 // What only the face tracker's build does.
 
-#include <set>
-
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/MultiTracker.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/StdTrack.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
@@ -134,21 +132,6 @@ TEST_F(TrackerBuildTest, FindsALostFaceWithoutNewsFromHardware) {
   EXPECT_GT(infos[0].conf, 0);
 }
 
-// Cameras take 30 frames while somebody turns her head.
-TEST_F(TrackerBuildTest, GivesFacesTheirIdsBackAfterASecond) {
-  script.hasVision = true;
-  script.revisorConfidence = -1;
-  for (int32 frame = 0; frame < 40; ++frame) {
-    const bool isSeen = frame < 5 || frame >= 30;
-    script.faces.size(0, false);
-    if (isSeen) script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
-    setHwFaces(isSeen ? std::vector{50.0f} : std::vector<float>{});
-    process();
-  }
-  ASSERT_EQ(infos.size(), 1);
-  EXPECT_EQ(infos[0].id, 0);
-}
-
 // The new face is more like the one beside it than the other is like itself.
 TEST_F(TrackerBuildTest, KnowsAFaceThatHasJumpedWhenANewOneComes) {
   vde_BoxParam box;
@@ -217,33 +200,19 @@ TEST_F(TrackerBuildTest, ForgetsAFaceThatHasLeftACrowd) {
   EXPECT_EQ(infos.size(), 5);
 }
 
-// Twelve are about as large, and it reports ten, one of whom turns her head now
-// and then.
-TEST_F(TrackerBuildTest, StaysWithTheSameFacesOfACrowd) {
-  vde_BoxParam box;
-  box.scale = 4;
-  tracker.blindRegion.set(box);
-  tracker.matchGraphSimThr = 0.5f;
-  script.hasVision = true;
-  script.revisorConfidence = -1;
+TEST_F(TrackerBuildTest, ReportsTheTenLargestFaces) {
   std::vector<float> places;
   for (int32 i = 0; i < 12; ++i) {
-    places.push_back(static_cast<float>(30 + 100 * i));
+    const auto x = static_cast<float>(30 + 100 * i);
+    places.push_back(x);
+    script.faces.append(
+        vde_DetInfo({x, 50, i == 3 || i == 7 ? 1 : 1.5f}, 0.9f));
   }
-  std::set<int32> ids;
-  for (int32 frame = 0; frame < 40; ++frame) {
-    const bool isTurned = frame % 20 >= 12;
-    script.faces.size(0, false);
-    for (int32 i = 0; i < 12; ++i) {
-      if (isTurned && i == 4) continue;
-      const auto size = static_cast<float>(100 + (5 * i + 7 * frame) % 12);
-      script.faces.append(vde_DetInfo({places[i], 50, size / 100}, 0.9f));
-    }
-    setHwFaces(places);
-    EXPECT_EQ(process(), isTurned ? 9 : 10) << frame;
-    for (const vde_TrackInfo& info : infos) ids.insert(info.id);
+  setHwFaces(places);
+  EXPECT_EQ(process(), 10);
+  for (const vde_TrackInfo& info : infos) {
+    EXPECT_EQ(info.graph.boundingBox().width(), 30);
   }
-  EXPECT_EQ(ids.size(), 10u);
 }
 
 // Where it jumps, the first try fails.

@@ -15,9 +15,6 @@ constexpr int32 kMaxFollowed = 5;  // Faces, before only larger ones are new.
 constexpr size_t kMaxReported = 10;
 constexpr size_t kHistory = 9;  // Frames.
 constexpr int32 kDetectionFrames = 4;
-// For lost faces, about as long as kPatience: nobody tells when frames were
-// taken, but most cameras take 30 a second.
-constexpr double kPatienceFrames = 30;
 
 // Of a place that hardware tells.
 int32 toPixel(float placeA) {
@@ -127,7 +124,6 @@ bool vtr_MultiTracker::setHwResult(const void* resultA) {
   return true;
 }
 
-int32 vtr_MultiTracker::maxCount() const { return kMaxReported; }
 double vtr_MultiTracker::frameTime() const { return 1.0 / 15; }
 
 void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
@@ -136,9 +132,8 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
   State& s = stateE;
   const double frame = ++s.frame;
   const int32 warmUp = ensembleSsdDetector ? 0 : 2;
-  const bool isEmpty = tracks().empty();
   const bool hasLost =
-      processTracks(imageA, detectorA, frame, warmUp, boxParamA) && !isEmpty;
+      processTracks(imageA, detectorA, frame, warmUp, boxParamA);
   findFollowed();
   int32 orientation = -1;
   int64 minArea = 0;
@@ -155,7 +150,7 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
     detectorA.setConfThresh(confThresh);
     detectorA.setEnsembleMode(true);
     detectorA.setEnsembleSsdMode(ensembleSsdDetector);
-    const std::vector<ets_IntRect> blindBoxes = excludeTracks(detectorA);
+    excludeTracks(detectorA);
     propose(imageA, detectorA, minArea);
     detectorA.process(imageA, region, infoArrA);
     detectorA.setProposals({}, {}, 0, 0);
@@ -175,10 +170,21 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
       const bool isLost = tracks()[static_cast<size_t>(trackA)]->isLost();
       return isLost ? 0.2f : matchGraphSimThr;
     });
-    updateTracks(faces, imageA, detectorA, frame, !blindBoxes.empty(),
-                 kPatienceFrames);
+    updateTracks(faces, imageA, detectorA, frame);
   }
-  removeLost(frame, kPatienceFrames);
+
+  removeDuplicates();
+  const auto areaOfTrack = [](const vtr_Track& trackA) {
+    const ets_FloatRect box = trackA.graph().boundingBox();
+    return ebs_toInt64(double{box.width()} * box.height());
+  };
+  std::vector<int64> areas;
+  for (const TrackPtr& followed : tracks()) {
+    areas.push_back(areaOfTrack(*followed));
+  }
+  const int64 least = areaOfLargest(areas, kMaxReported);
+  removeTracks(
+      [&](const vtr_Track& trackA) { return areaOfTrack(trackA) < least; });
 }
 
 void vtr_MultiTracker::findFollowed() {

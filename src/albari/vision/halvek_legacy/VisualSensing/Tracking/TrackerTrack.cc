@@ -31,8 +31,7 @@ void vtr_StdTrack::follow(const eim_Image& imageA, double timeA, int32 warmUpA,
   if (!(s.baseConfidence > 0)) return;
   float certainty = 0;
   bool looksAgain = timeA - s.startTime <= warmUpA;
-  const bool wasLost = isLost();
-  if (!wasLost) {
+  if (!isLost()) {
     certainty = flow.object<vtr_Flow>().process(imageA, s.graph);
     if (!(certainty > 0)) {
       s.confidence = certainty * s.baseConfidence;
@@ -56,7 +55,6 @@ void vtr_StdTrack::follow(const eim_Image& imageA, double timeA, int32 warmUpA,
   if (!(confidence > 0)) {
     s.baseConfidence = confidence;
     s.confidence = confidence;
-    if (!wasLost) s.startTime = timeA;
     return;
   }
   s.confidence = s.baseConfidence;

@@ -33,15 +33,16 @@ struct Script {
   }
 
   // Moves a graph to the closest face that is there. False if there is none.
-  bool findFace(egp_SpatialGraph& graphA, double reachA = 8) const {
+  bool findFace(egp_SpatialGraph& graphA) const {
+    double reach = 8;
     const ets_Float2DVec center(graphA.center());
     bool isFound = false;
     for (const vde_DetInfo& face : faces) {
       const egp_SpatialGraph found =
           faceAt(face.uls.x, face.uls.y, 20 * face.uls.z);
       const double distance = (ets_Float2DVec(found.center()) - center).norm();
-      if (distance > reachA) continue;
-      reachA = distance;
+      if (distance > reach) continue;
+      reach = distance;
       graphA = found;
       isFound = true;
     }
@@ -63,7 +64,6 @@ struct Script {
   float revisorConfidence = 0.8f;
   ets_Float3DVec flowStep;      // How far a flow moves the face,
   ets_Float3DVec revisionStep;  // and a revisor.
-  float reach = 8;              // How far from the last place a revisor looks.
 
   std::string events;
   const eim_Image* image = nullptr;     // In which the detector looked last,
@@ -208,9 +208,7 @@ class ScriptedRevisor : public ScriptedPart<ScriptedRevisor, vtr_Revisor> {
     script.add("revise");
     if (script.hasVision) {
       outGraphA = inGraphA;
-      return script.findFace(outGraphA, script.reach)
-                 ? 0.8f
-                 : script.revisorConfidence;
+      return script.findFace(outGraphA) ? 0.8f : script.revisorConfidence;
     }
     if (script.revisorConfidence > 0) {
       outGraphA = inGraphA;
