@@ -1,10 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/CueInfoClusterer.h"
 
-#include <map>
-#include <utility>
-
-#include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrow.h"
-
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -38,54 +33,6 @@ void writeBackOldIds(const vcr_CueInfoBase& baseA,
   baseA.testIdMap(map);
   writeBack(
       baseA, [&](int32 idA) { return map[idA]; }, cueInfoArrA);
-}
-
-struct Pair {
-  float sim;
-  int32 index1, index2;
-};
-
-// Of records in one cluster, the most similar ones first. Without rivals, all
-// of a cluster belong together, however similar they are. Else all that links
-// two of them may be a rival of both.
-std::vector<Pair> pairsToMerge(const vcr_CueInfoBase& baseA, float thrA,
-                               bool hasRivalsA) {
-  std::vector<Pair> pairs;
-  for (int32 i = 0; i < baseA.size(); ++i) {
-    for (int32 j = 0; j < i; ++j) {
-      if (baseA[i].id == -1 || baseA[i].id != baseA[j].id) continue;
-      const float sim = hasRivalsA ? baseA.sim(i, j) : 0;
-      if (!hasRivalsA || sim > thrA) pairs.push_back({sim, i, j});
-    }
-  }
-  std::stable_sort(
-      pairs.begin(), pairs.end(),
-      [](const Pair& aA, const Pair& bA) { return aA.sim > bA.sim; });
-  return pairs;
-}
-
-// Whether the second cluster is of the first one's person, whom some picture
-// shows twice. In large clusters, some of the cues tell.
-bool areOnePerson(const vcr_CueInfoBase& baseA, float thrA,
-                  const std::vector<int32>& cluster1A,
-                  const std::vector<int32>& cluster2A) {
-  constexpr size_t kEnough = 100;
-  std::vector<int32> cues;
-  ebs_IntArr ids;
-  for (const auto* const cluster : {&cluster1A, &cluster2A}) {
-    const size_t step = cluster->size() / kEnough + 1;
-    for (size_t i = 0; i < cluster->size(); i += step) {
-      cues.push_back((*cluster)[i]);
-      ids.append(cluster == &cluster1A ? 0 : 1);
-    }
-  }
-  const auto forLinks = [&](int32 indexA, const auto& functionA) {
-    for (int32 i = 0; i < ids.size(); ++i) {
-      const float sim = i != indexA ? baseA.sim(cues[i], cues[indexA]) : 0;
-      if (sim > thrA) functionA(i, sim);
-    }
-  };
-  return vfr_sowGrowIsDouble(1, ids, thrA, forLinks);
 }
 
 float usableThr(float thrA, float defaultA) {
@@ -189,7 +136,7 @@ int32 vcr_CueInfoClusterer::assignClusters(
 }
 
 // Clusters merge if the cues in their centres make a cluster, and if none of
-// their cues repel each other, or only those of one person.
+// their cues repel each other.
 int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
                                           vcr_CueInfoBase& cueInfoBaseA) const {
   const float thr = usableThr(thrA, minSimThr);
@@ -218,38 +165,33 @@ int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
   if (createClusters(thr, centreBase) < 0) return -1;
   cacheBytesE.value = std::max<int64>(bytes, cacheBytesE.value);
 
-  // The lowest number stays. The most similar clusters merge first, because
-  // what joins one brings its rivals along.
+  // The lowest number stays.
   std::vector<std::vector<int32>> members(centres.size());
   for (int32 i = 0; i < cueInfoBaseA.size(); ++i) {
     cueInfoBaseA[i].place();
     members[cueInfoBaseA[i].id].push_back(i);
   }
-  // Clusters that have rivals of each other are only compared again when they
-  // have grown.
-  std::map<std::pair<int32, int32>, size_t> comparedSizes;
-  for (const Pair& pair :
-       pairsToMerge(centreBase, thr, cueInfoBaseA.hasRepelIds())) {
-    const int32 id1 = cueInfoBaseA[centres[pair.index1]].id;
-    const int32 id2 = cueInfoBaseA[centres[pair.index2]].id;
-    const int32 stays = std::min(id1, id2);
-    std::vector<int32>& joining = members[std::max(id1, id2)];
-    const auto isRival = [&](int32 indexA) {
-      return cueInfoBaseA.isRepelled(stays, indexA);
-    };
-    if (id1 == id2) continue;
-    if (std::any_of(joining.begin(), joining.end(), isRival)) {
-      const size_t size = members[stays].size() + joining.size();
-      if (std::exchange(comparedSizes[std::minmax(id1, id2)], size) == size ||
-          !areOnePerson(cueInfoBaseA, thr, members[stays], joining)) {
+  for (int32 i = 0; i < centreBase.size(); ++i) {
+    for (int32 j = 0; j < i; ++j) {
+      if (centreBase[i].id == -1 || centreBase[i].id != centreBase[j].id) {
         continue;
       }
+      const auto [stays, joins] = std::minmax(
+          {cueInfoBaseA[centres[i]].id, cueInfoBaseA[centres[j]].id});
+      const auto isRival = [&, id = stays](int32 indexA) {
+        return cueInfoBaseA.isRepelled(id, indexA);
+      };
+      std::vector<int32>& joining = members[joins];
+      if (stays == joins ||
+          std::any_of(joining.begin(), joining.end(), isRival)) {
+        continue;
+      }
+      for (const int32 index : joining) {
+        cueInfoBaseA[index].id = stays;
+        members[stays].push_back(index);
+      }
+      joining.clear();
     }
-    for (const int32 index : joining) {
-      cueInfoBaseA[index].id = stays;
-      members[stays].push_back(index);
-    }
-    joining.clear();
   }
   return 0;
 }
