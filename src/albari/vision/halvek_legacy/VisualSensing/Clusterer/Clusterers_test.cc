@@ -106,20 +106,6 @@ TYPED_TEST(ClusterersTest, KeepRepelledCuesApart) {
   EXPECT_EQ(cues.clusters()[0], cues.clusters()[1]);
 }
 
-TYPED_TEST(ClusterersTest, TellPeopleApartWhoWereSeenSideBySide) {
-  for (const TestAlbum& album : testAlbums()) {
-    SCOPED_TRACE(album.name);
-    Cues cues(static_cast<int32>(album.pictures.size()), album.sims);
-    for (int32 i = 0; i < cues.infos.size(); ++i) {
-      cues.infos[i].inRepelId = album.pictures[i];
-    }
-    this->clusterer.createClusters(kRelator, 0.5f, cues.infos);
-    for (int32 i = 0; i < cues.infos.size(); ++i) {
-      EXPECT_EQ(cues.infos[i].outClusterId, 1 + album.groups[i]) << i;
-    }
-  }
-}
-
 TYPED_TEST(ClusterersTest, AssignToTheClustersThatThereAre) {
   Cues cues({7, 0, 0, 4, 0, 0}, {{0, 1, .9f},
                                  {1, 2, .8f},

@@ -1,7 +1,5 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Clusterer/Clustering.h"
 
-#include <iterator>
-
 #include "albari/vision/halvek_legacy/VisualSensing/FaceRec/SowGrow.h"
 
 FACE_NAMESPACE_BEGIN
@@ -10,8 +8,6 @@ namespace {
 
 constexpr float kMinDensity = 1e-4f;
 constexpr int32 kCandidates = 64;
-
-bool isAny(int32) { return true; }
 
 }  // namespace
 
@@ -50,9 +46,6 @@ int32 vcr_Clustering::create() {
   }
   sow(order);
   grow(order);
-  const size_t clusters = seedsE.size();
-  while (baseE.hasRepelIds() && sowForRivals(order)) growAnew(order);
-  while (dropDoubles(clusters)) growAnew(order);
   joinBestNeighbours(order);
   return renumber();
 }
@@ -119,21 +112,22 @@ void vcr_Clustering::sow(Order& orderA) {
   const auto isSparser = [&](int32 aA, int32 bA) {
     return baseE[aA].density < baseE[bA].density;
   };
+  int32 cluster = 0;
   for (auto next = orderA.begin(); next != orderA.end(); ++next) {
     const auto densest = std::max_element(next, orderA.end(), isSparser);
     if (!(baseE[*densest].density > kMinDensity)) return;
     std::swap(*densest, *next);
-    plant(*next);
+    plant(*next, cluster++);
   }
 }
 
 // The same with a list that gets shorter.
 void vcr_Clustering::sowFromList(Order& orderA) {
   Order left = orderA;
-  for (;;) {
+  for (int32 cluster = 0;; ++cluster) {
     const int32 densest = findDensest(left);
     if (densest == -1) break;
-    plant(densest);
+    plant(densest, cluster);
   }
   auto next = orderA.begin();
   for (int32& index : orderA) {
@@ -162,10 +156,12 @@ int32 vcr_Clustering::findDensest(Order& leftA) const {
 }
 
 // What is next to a seed becomes none, and adds to no density any more.
-void vcr_Clustering::plant(int32 indexA) {
-  baseE[indexA].density = 0;
-  seedsE.push_back(indexA);
-  placeSeed(static_cast<int32>(seedsE.size()) - 1);
+void vcr_Clustering::plant(int32 indexA, int32 clusterA) {
+  vcr_CueInfo& seed = baseE[indexA];
+  seed.id = clusterA;
+  seed.density = 0;
+  seed.confidence = 1;
+  seed.place();
   const auto isFree = [&](int32 otherA) { return !baseE[otherA].isPlaced(); };
   forNeighbours(indexA, isFree, [&](int32 neighbourA, float simA) {
     offer(neighbourA, indexA, simA);
@@ -178,61 +174,6 @@ void vcr_Clustering::plant(int32 indexA) {
       baseE[otherA].density -= weight(otherSimA);
     });
   });
-}
-
-void vcr_Clustering::placeSeed(int32 clusterA) {
-  vcr_CueInfo& seed = baseE[seedsE[clusterA]];
-  seed.id = clusterA;
-  seed.confidence = 1;
-  seed.place();
-}
-
-// Those whom only rivals keep out of all clusters need others. These may suit
-// some better who have one already, so that all have to grow anew. Returns
-// false if there are none.
-bool vcr_Clustering::sowForRivals(const Order& orderA) {
-  const auto isPlaced = [&](int32 indexA) { return baseE[indexA].isPlaced(); };
-  const size_t clusters = seedsE.size();
-  Order left;
-  std::remove_copy_if(orderA.begin(), orderA.end(), std::back_inserter(left),
-                      isPlaced);
-  for (const int32 index : left) {
-    baseE[index].density = 0;
-    forNeighbours(index, isAny, [&](int32, float simA) {
-      baseE[index].density += weight(simA);
-    });
-  }
-  sow(left);
-  return seedsE.size() > clusters;
-}
-
-// Drops the seeds of clusters from the first one on whose people have others,
-// too. Returns false if there are none.
-bool vcr_Clustering::dropDoubles(size_t firstA) {
-  ebs_IntArr ids;
-  for (const vcr_CueInfo& record : baseE) ids.append(record.id);
-  const auto forLinks = [&](int32 indexA, const auto& functionA) {
-    forNeighbours(indexA, isAny, functionA);
-  };
-  Order others;
-  for (size_t i = 0; i < seedsE.size(); ++i) {
-    const auto cluster = static_cast<int32>(i);
-    if (i < firstA ||
-        !vfr_sowGrowIsDouble(cluster, ids, neighboursE.thr, forLinks)) {
-      others.push_back(seedsE[i]);
-    }
-  }
-  seedsE.swap(others);
-  return seedsE.size() < others.size();
-}
-
-void vcr_Clustering::growAnew(Order& orderA) {
-  const auto isPlaced = [&](int32 indexA) { return baseE[indexA].isPlaced(); };
-  for (const int32 index : orderA) leaveCluster(index);
-  for (size_t i = 0; i < seedsE.size(); ++i) placeSeed(static_cast<int32>(i));
-  for (const int32 seed : seedsE) offerToNeighbours(seed, [](int32, float) {});
-  std::stable_partition(orderA.begin(), orderA.end(), isPlaced);
-  grow(orderA);
 }
 
 // The first records of the order are placed already. Those that cannot be
@@ -321,24 +262,19 @@ void vcr_Clustering::joinBestPlaced(int32 indexA) {
   });
 }
 
-void vcr_Clustering::leaveCluster(int32 indexA) {
-  vcr_CueInfo& record = baseE[indexA];
-  record.id = -1;
-  record.poolToClusterSim = 0;
-  record.confidence = 0;
-}
-
 // Those who meant to join the same cluster look for another one.
 void vcr_Clustering::evictRivals(int32 placedA) {
   int32 first = 0, count = 0;
   if (!baseE.repelRange(placedA, first, count)) return;
   for (int32 i = first; i < first + count; ++i) {
-    const vcr_CueInfo& rival = baseE[i];
+    vcr_CueInfo& rival = baseE[i];
     if (rival.isPlaced() || rival.id != baseE[placedA].id ||
         !rival.repels(baseE[placedA])) {
       continue;
     }
-    leaveCluster(i);
+    rival.id = -1;
+    rival.poolToClusterSim = 0;
+    rival.confidence = 0;
     joinBestPlaced(i);
   }
 }

@@ -50,11 +50,7 @@ class vcr_Clustering {
   void sow(Order& orderA);
   void sowFromList(Order& orderA);
   int32 findDensest(Order& leftA) const;
-  void plant(int32 indexA);
-  void placeSeed(int32 clusterA);
-  bool sowForRivals(const Order& orderA);
-  bool dropDoubles(size_t firstA);
-  void growAnew(Order& orderA);
+  void plant(int32 indexA, int32 clusterA);
   void grow(Order& orderA);
   void growInOrder(Order& orderA);
   void growFromList(const Order& orderA);
@@ -63,7 +59,6 @@ class vcr_Clustering {
   template <typename Function>
   void offerToNeighbours(int32 placedA, const Function& joinedA);
   void joinBestPlaced(int32 indexA);
-  void leaveCluster(int32 indexA);
   void evictRivals(int32 placedA);
   void joinBestNeighbours(const Order& orderA);
   int32 renumber();
@@ -71,7 +66,6 @@ class vcr_Clustering {
   const vcr_Neighbours& neighboursE;
   const float maxSimThrE;
   vcr_CueInfoBase& baseE;
-  Order seedsE;  // One for each new cluster.
 };
 
 FACE_NAMESPACE_END

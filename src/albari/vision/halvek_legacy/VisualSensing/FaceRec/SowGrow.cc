@@ -41,24 +41,6 @@ std::vector<uint32> imageStamps(const vfr_SowGrowCues& cuesA) {
   return stamps;
 }
 
-// Drops the seeds of clusters from the first one on whose people have others,
-// too. Returns false if there are none.
-bool dropDoubles(const vfr_SowGrowGraph& graphA, float thrA, int32 firstA,
-                 const ebs_IntArr& idArrA, ebs_IntArr& seedsA) {
-  const auto forLinks = [&](int32 indexA, const auto& functionA) {
-    for (const vfr_SowGrowLink& link : graphA[indexA].links) {
-      functionA(link.index, link.sim);
-    }
-  };
-  bool isAny = false;
-  for (int32 cluster = firstA; cluster <= idArrA.max(); ++cluster) {
-    if (!vfr_sowGrowIsDouble(cluster, idArrA, thrA, forLinks)) continue;
-    seedsA.replace(cluster, -1);
-    isAny = true;
-  }
-  return isAny;
-}
-
 }  // namespace
 
 ebs_IntArr vfr_sowGrowCreate(const vfr_SowGrowThresholds& thresholdsA,
@@ -66,29 +48,10 @@ ebs_IntArr vfr_sowGrowCreate(const vfr_SowGrowThresholds& thresholdsA,
                              int32 maxClusterSizeA) {
   ebs_IntArr ids;
   ids.size(static_cast<int32>(cuesA.cues.size()), false);
-  if (ids.size() == 0) return ids;
   ids.fill(-1);
   const vfr_SowGrowGraph graph = vfr_sowGrowNeighbours(thresholdsA, cuesA, ids);
-  ebs_IntArr seeds = ids;
-  vfr_sowGrowSow(thresholdsA, graph, seeds);
-  const int32 clusters = seeds.max() + 1;
-  const auto grow = [&] {
-    ids = seeds;
-    vfr_sowGrowGrow(graph, ids);
-  };
-  grow();
-  // Those whom only rivals keep out of all clusters need others. These may suit
-  // some better who have one already, so that all grow anew.
-  for (;;) {
-    ebs_IntArr sown = ids;
-    vfr_sowGrowSow(thresholdsA, graph, sown);
-    if (sown == ids) break;
-    for (int32 i = 0; i < ids.size(); ++i) {
-      if (ids[i] == -1) seeds[i] = sown[i];
-    }
-    grow();
-  }
-  while (dropDoubles(graph, thresholdsA.sim, clusters, ids, seeds)) grow();
+  vfr_sowGrowSow(thresholdsA, graph, ids);
+  vfr_sowGrowGrow(graph, ids);
   if (thresholdsA.fuse < 1) vfr_sowGrowFuse(graph, thresholdsA.fuse, ids);
   vfr_sowGrowDissolve(graph, ids);
   if (maxClusterSizeA >= 1) vfr_sowGrowSplit(maxClusterSizeA, ids);
@@ -134,15 +97,13 @@ void vfr_sowGrowSow(const vfr_SowGrowThresholds& thresholdsA,
   const auto weight = [&](const vfr_SowGrowLink& linkA) {
     return vfr_sowGrowWeight(linkA.sim, thresholdsA.sim, thresholdsA.maxSim);
   };
-  std::vector<float> scores(graphA.size(), kDone);
-  for (int32 i = 0; i < idArrA.size(); ++i) {
-    if (idArrA[i] != -1) continue;
-    scores[i] = 0;
-    for (const vfr_SowGrowLink& link : graphA[i].links) {
-      scores[i] += weight(link);
-    }
+  std::vector<float> scores;
+  for (const vfr_SowGrowNode& node : graphA) {
+    float score = 0;
+    for (const vfr_SowGrowLink& link : node.links) score += weight(link);
+    scores.push_back(score);
   }
-  for (int32 cluster = idArrA.max() + 1;; ++cluster) {
+  for (int32 cluster = 0; !scores.empty(); ++cluster) {
     const auto best = std::max_element(scores.begin(), scores.end());
     if (!(*best > kMinSeedScore)) return;
     const auto seed = static_cast<int32>(best - scores.begin());
@@ -219,12 +180,8 @@ void vfr_sowGrowFuse(const vfr_SowGrowGraph& graphA, float fuseThrA,
     }
     for (int32 q = p + 1; q < order.size(); ++q) {
       const int32 other = order[q];
-      const auto fits = [&](int32 memberA) {
-        return mayJoin(graphA[memberA], order[p], idArrA);
-      };
       if (static_cast<float>(linksTo[other]) >
-              static_cast<float>(sizes[other]) * fuseThrA &&
-          std::all_of(members[other].begin(), members[other].end(), fits)) {
+          static_cast<float>(sizes[other]) * fuseThrA) {
         idArrA.replace(other, order[p]);
       }
     }

@@ -1,7 +1,6 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_SOWGROW_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_FACEREC_SOWGROW_H_
 
-#include <algorithm>
 #include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/VisualCue/Relator.h"
@@ -56,44 +55,15 @@ using vfr_SowGrowGraph = std::vector<vfr_SowGrowNode>;
 // these are all that there is above the threshold.
 float vfr_sowGrowWeight(float simA, float thrA, float maxSimThrA);
 
-// Whether a cluster is of somebody who has an earlier one already, because some
-// picture shows her twice: its cues resemble those nearly as much as each
-// other. forLinksA( i, function ) calls function( j, sim ) for the links of a
-// cue.
-template <typename ForLinks>
-bool vfr_sowGrowIsDouble(int32 clusterA, const ebs_IntArr& idArrA, float thrA,
-                         const ForLinks& forLinksA) {
-  constexpr float kNearly = 0.75f;
-  // Of each cluster up to this one, and by how much their links exceed the
-  // threshold.
-  std::vector<float> sizes(clusterA + 1), sums(clusterA + 1);
-  const auto counts = [&](int32 idA) { return idA >= 0 && idA <= clusterA; };
-  for (int32 i = 0; i < idArrA.size(); ++i) {
-    if (counts(idArrA[i])) ++sizes[idArrA[i]];
-    if (idArrA[i] != clusterA) continue;
-    forLinksA(i, [&](int32 otherA, float simA) {
-      const int32 id = idArrA[otherA];
-      if (counts(id)) sums[id] += std::min(simA, 1.f) - thrA;
-    });
-  }
-  for (int32 id = 0; id < clusterA; ++id) {
-    if (sums[id] * (sizes[clusterA] - 1) >
-        kNearly * sums[clusterA] * sizes[id]) {
-      return true;
-    }
-  }
-  return false;
-}
-
 // Cues that have clusters already are not linked with each other.
 vfr_SowGrowGraph vfr_sowGrowNeighbours(const vfr_SowGrowThresholds& thresholdsA,
                                        const vfr_SowGrowCues& cuesA,
                                        const ebs_IntArr& idArrA);
-// Only seeds get clusters: new ones, among the cues that have none.
+// Only seeds get clusters.
 void vfr_sowGrowSow(const vfr_SowGrowThresholds& thresholdsA,
                     const vfr_SowGrowGraph& graphA, ebs_IntArr& idArrA);
 void vfr_sowGrowGrow(const vfr_SowGrowGraph& graphA, ebs_IntArr& idArrA);
-// Leaves gaps between the clusters. Those with rivals stay apart.
+// Leaves gaps between the clusters, and takes no notice of rivals.
 void vfr_sowGrowFuse(const vfr_SowGrowGraph& graphA, float fuseThrA,
                      ebs_IntArr& idArrA);
 // Closes gaps, and moves lone cues to where they fit best.

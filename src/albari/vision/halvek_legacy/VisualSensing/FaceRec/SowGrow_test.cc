@@ -9,7 +9,6 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 using testing::ElementsAre;
-using testing::ElementsAreArray;
 
 vfr_SowGrowCues block(const ebs_ObjectArr& cueArrA,
                       const evc_Relator& relatorA) {
@@ -101,22 +100,6 @@ TEST(SowGrowStampTest, KeepsPeopleOfOneImageApart) {
   }
 }
 
-TEST(SowGrowStampTest, TellsPeopleApartWhoWereSeenSideBySide) {
-  for (const TestAlbum& album : testAlbums()) {
-    SCOPED_TRACE(album.name);
-    const auto size = static_cast<int32>(album.pictures.size());
-    const ebs_ObjectArr cues = makeCues(size, album.sims);
-    StampRelator relator;
-    vfr_SowGrowCues all = block(cues, relator);
-    all.keepImageApart = true;
-    for (int32 i = 0; i < size; ++i) {
-      relator.stamps[all.cues[i]] = album.pictures[i];
-    }
-    EXPECT_THAT(vfr_sowGrowCreate(thresholds(0.5f), all, -1),
-                ElementsAreArray(album.groups));
-  }
-}
-
 TEST(SowGrowStepTest, WeighsCopiesLess) {
   EXPECT_NEAR(vfr_sowGrowWeight(0.9f, 0.5f, 0.98f), 0.4f, 1e-6);
   EXPECT_NEAR(vfr_sowGrowWeight(0.985f, 0.5f, 0.98f), 0.485f * 0.015f, 1e-6);
@@ -134,17 +117,10 @@ TEST(SowGrowStepTest, SowsNothingForWeakLinks) {
 TEST(SowGrowStepTest, FusesLinkedClusters) {
   // Two of the three cues of cluster 1 are linked with cluster 0, one of the
   // two of cluster 2 is.
-  vfr_SowGrowGraph links = graph(9, {{0, 4, 1}, {1, 5, 1}, {2, 7, 1}});
-  const ebs_IntArr before = intArr({0, 0, 0, 0, 1, 1, 1, 2, 2});
-  ebs_IntArr ids = before;
+  const vfr_SowGrowGraph links = graph(9, {{0, 4, 1}, {1, 5, 1}, {2, 7, 1}});
+  ebs_IntArr ids = intArr({0, 0, 0, 0, 1, 1, 1, 2, 2});
   vfr_sowGrowFuse(links, 0.6f, ids);
   EXPECT_THAT(ids, ElementsAre(0, 0, 0, 0, 0, 0, 0, 2, 2));
-
-  links[3].rivals = {6};
-  links[6].rivals = {3};
-  ids = before;
-  vfr_sowGrowFuse(links, 0.6f, ids);
-  EXPECT_EQ(ids, before);
 }
 
 TEST(SowGrowStepTest, DissolvesClustersOfOne) {

@@ -21,19 +21,6 @@ float inverseFermi(float simA) {
   return above;
 }
 
-// Of two people in turn, who are beside each other in the first two pictures.
-std::vector<TestSim> siblingSims() {
-  std::vector<TestSim> sims;
-  for (int32 i = 0; i < 8; ++i) {
-    for (int32 j = i + 1; j < 8; ++j) {
-      if (j < 4 && i / 2 == j / 2) continue;
-      const float same = i < 4 ? 0.9f : 0.95f;
-      sims.push_back({i, j, i % 2 == j % 2 ? same : 0.6f});
-    }
-  }
-  return sims;
-}
-
 }  // namespace
 
 ebs_ObjectArr makeCues(int32 countA, const std::vector<TestSim>& simsA) {
@@ -78,69 +65,6 @@ ebs_ObjectArr makePersons(int32 personsA) {
     }
   }
   return arr;
-}
-
-std::vector<TestAlbum> testAlbums() {
-  return {
-      {"two siblings, twice side by side and twice alone",
-       siblingSims(),
-       {1, 1, 2, 2, 0, 0, 0, 0},
-       {0, 1, 0, 1, 0, 1, 0, 1}},
-      {"once alone and once beside a sibling",
-       {{0, 1, .9f}, {2, 3, .8f}, {0, 2, .6f}, {0, 3, .6f}, {1, 3, .6f}},
-       {0, 1, 1, 0},
-       {0, 0, 1, 1}},
-      {"often alone and once beside a sibling",
-       {{0, 1, .8f},
-        {1, 2, .9f},
-        {3, 4, .8f},
-        {4, 5, .9f},
-        {1, 4, .6f},
-        {2, 4, .6f}},
-       {1, 0, 0, 1, 0, 0},
-       {1, 1, 1, 0, 0, 0}},
-      {"beside a stranger who looks a little like her",
-       {{0, 1, .8f},
-        {0, 2, .97f},
-        {0, 3, .8f},
-        {1, 2, .8f},
-        {1, 3, .95f},
-        {2, 3, .9f},
-        {1, 4, .6f}},
-       {1, 0, 0, 0, 1},
-       {0, 0, 0, 0, -1}},
-      {"beside herself in a mirror",
-       {{0, 2, .9f},
-        {0, 3, .95f},
-        {0, 4, .9f},
-        {0, 5, .9f},
-        {1, 2, .97f},
-        {1, 3, .9f},
-        {1, 4, .9f},
-        {1, 5, .9f},
-        {2, 3, .9f},
-        {2, 4, .9f},
-        {2, 5, .9f},
-        {3, 4, .9f},
-        {3, 5, .9f},
-        {4, 5, .9f}},
-       {1, 1, 0, 0, 0, 0},
-       {-1, 0, 0, 0, 0, 0}},
-      {"beside herself again and again",
-       {{0, 1, .95f},
-        {0, 3, .8f},
-        {0, 4, .9f},
-        {0, 5, .9f},
-        {1, 2, .95f},
-        {1, 3, .8f},
-        {2, 3, .8f},
-        {2, 4, .8f},
-        {2, 5, .8f},
-        {3, 4, .8f},
-        {3, 5, .8f}},
-       {1, 2, 1, 0, 2, 2},
-       {0, 0, -1, 0, -1, -1}},
-  };
 }
 
 ebs_IntArr intArr(std::initializer_list<int32> elementsA) {

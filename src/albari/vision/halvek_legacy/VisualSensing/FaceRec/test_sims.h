@@ -33,16 +33,6 @@ struct CountingRelator : evc_Relator {
 // above 0.7 if it is the same person, and below if not.
 ebs_ObjectArr makePersons(int32 personsA);
 
-// People who were seen side by side, and the groups that a threshold of 0.5
-// should make of them.
-struct TestAlbum {
-  const char* name;
-  std::vector<TestSim> sims;
-  std::vector<int32> pictures;  // For each cue. 0 shows nobody else.
-  std::vector<int32> groups;    // -1 is none.
-};
-std::vector<TestAlbum> testAlbums();
-
 ebs_IntArr intArr(std::initializer_list<int32> elementsA);
 
 FACE_NAMESPACE_END
