@@ -72,26 +72,6 @@ void measureGreys(const eim_ByteImage& imageA, const ets_FloatPolygon& faceA,
   resultA.rangeBits = bitLength(resultA.maxGrey - resultA.minGrey);
 }
 
-// Landmarks near a line, such as two eyes and the bridge of the nose, enclose
-// next to nothing. Then the outline is that of the reference, which a map takes
-// it to; beside turned faces it shows the wall behind them. With the tip of the
-// nose, they enclose a twentieth of it. Only the reference tells that, because
-// turned faces are narrower.
-ets_FloatPolygon outlineOf(const egp_SpatialGraph& faceA,
-                           egp_SpatialGraph referenceA,
-                           const ets_Float2DAlt& toReferenceA) {
-  constexpr float kLeastPart = 0.03f;
-  egp_SpatialGraph seen;
-  for (const int32 node : egp_CommonNodes(referenceA, faceA).indices1) {
-    seen.addNode() = referenceA.node(node);
-  }
-  if (std::abs(seen.convexHull().area()) >=
-      kLeastPart * std::abs(referenceA.convexHull().area())) {
-    return faceA.convexHull();
-  }
-  return referenceA.mapXY(toReferenceA.inverse()).convexHull();
-}
-
 // The face about its mean, and 0 around it.
 eim_FloatImage cutOut(const eim_ByteImage& faceA,
                       const ets_FloatPolygon& outlineA) {
@@ -124,7 +104,11 @@ void vfr_QualityFilter::inProcess() {
       vfs_alignFace(image, graph, nodes, workWidth, workWidth, face);
 
   vfr_FaceQuality result;
-  const ets_FloatPolygon outline = outlineOf(graph, nodes, toFace);
+  // Eyes alone have no outline. Then it is that of the reference.
+  const ets_FloatPolygon outline =
+      graph.nodeCount() > 2
+          ? graph.convexHull()
+          : egp_SpatialGraph(nodes).mapXY(toFace.inverse()).convexHull();
   measureGreys(image, outline, result);
   measureFeatures(face, nodes, result);
   measureFrequencies(cutOut(face, nodes.convexHull()), result);

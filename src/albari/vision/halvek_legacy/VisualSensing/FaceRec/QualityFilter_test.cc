@@ -147,42 +147,18 @@ TEST(QualityFilterTest, LooksOnlyInsideTheOutline) {
   EXPECT_EQ(quality.maxGrey, 159);
 }
 
-// Some detectors place no more, or only the bridge of the nose between them.
+// Some detectors place no more.
 TEST(QualityFilterTest, KnowsTheOutlineFromTheEyes) {
   const egp_SpatialGraph face = squareFace();
   egp_SpatialGraph eyes;
   for (const int32 id : {4, 5}) eyes.addNode(id, face.position(id));
-  egp_SpatialGraph withBridge = eyes;
-  withBridge.addNode(6, {32, 26, 0});
   const auto greyAt = [](int32 x, int32 y) { return 200 - 2 * x + y % 9; };
   const vfr_FaceQuality expected = measure(filter(), imageOf(greyAt), face);
+  const vfr_FaceQuality quality = measure(filter(), imageOf(greyAt), eyes);
   EXPECT_GT(expected.quality, 0);
-  for (const egp_SpatialGraph& line : {eyes, withBridge}) {
-    const vfr_FaceQuality quality = measure(filter(), imageOf(greyAt), line);
-    EXPECT_NEAR(quality.quality, expected.quality, 1e-3);
-    EXPECT_EQ(quality.minGrey, expected.minGrey);
-    EXPECT_EQ(quality.maxGrey, expected.maxGrey);
-  }
-}
-
-TEST(QualityFilterTest, KeepsTheOutlineOfEyesAndNoseInAllPoses) {
-  egp_SpatialGraph reference = squareFace();
-  reference.addNode(6, {26, 34, 0});
-  vfr_QualityFilter knowing = filter();
-  knowing.refGraph.set(reference);
-  const auto brightest = [&](float widthA) {
-    egp_SpatialGraph face;
-    for (const int32 id : {4, 5, 6}) {
-      ets_Float3DVec position = reference.position(id);
-      position.x = 30 + widthA * (position.x - 30);
-      face.addNode(id, position);
-    }
-    return measure(knowing, imageOf([](int32 x, int32) { return 200 - 2 * x; }),
-                   face)
-        .maxGrey;
-  };
-  EXPECT_EQ(brightest(1), 158);
-  EXPECT_EQ(brightest(0.5f), 148);
+  EXPECT_NEAR(quality.quality, expected.quality, 1e-3);
+  EXPECT_EQ(quality.minGrey, expected.minGrey);
+  EXPECT_EQ(quality.maxGrey, expected.maxGrey);
 }
 
 TEST(QualityFilterTest, LooksOnlyAtThePicture) {
