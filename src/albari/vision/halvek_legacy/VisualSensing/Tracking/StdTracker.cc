@@ -57,16 +57,9 @@ int32 vtr_StdTracker::process(const eim_Image& imageA, double timeStampA,
   if (detects || s.isLost()) {
     resetFilter();
     const bool wasLost = s.isLost();
-    const float confidence = s.confidence;
     const egp_SpatialGraph before = s.graph;
     detect(imageA, *found);
-    if (!wasLost && s.isLost()) {
-      // Detectors miss a face now and then: the revisor looks with the next
-      // image.
-      s.graph = before;
-      s.confidence = confidence;
-      s.revisionTime = kNever;
-    } else if (!wasLost && !isElsewhere(before)) {
+    if (!s.isLost() && !wasLost && !isElsewhere(before)) {
       s.graph = before;
     } else {
       s.revisionTime = time;

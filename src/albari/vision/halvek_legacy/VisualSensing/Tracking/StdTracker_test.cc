@@ -59,14 +59,14 @@ TEST_F(StdTrackerTest, FollowsOneFaceUntilItIsGone) {
   EXPECT_EQ(infos.size(), 0);
 }
 
-TEST_F(StdTrackerTest, KeepsAFaceThatTheDetectorMisses) {
+TEST_F(StdTrackerTest, HasNoFaceThatTheDetectorMisses) {
   tracker.detectionInterval = {0, 0};
   script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
   EXPECT_EQ(process(0), 1);
-  script.faces.size(0, false);
-  EXPECT_EQ(process(1), 1);
-  script.revisorConfidence = -1;  // Looks again, even if the flow goes on.
-  EXPECT_EQ(process(2), 0);
+  script.faces[0].act = -1;
+  EXPECT_EQ(process(1), 0);
+  script.faces[0].act = 0.9f;
+  EXPECT_EQ(process(2), 1);
 }
 
 TEST_F(StdTrackerTest, LooksAtEachFrameWithoutOtherParts) {
