@@ -21,21 +21,16 @@ bool isTurn(const ets_Float3DMat& matA) {
   return matA.det() > 0.5 * std::pow(squares / 3, 1.5);
 }
 
-// What takes the reference closest to a face.
+// What takes the reference closest to a face. Landmarks that are few or lie in
+// one plane, as detectors give that know no depth, only tell what the image
+// shows of them.
 ets_Float3DAlt fitInSpace(const egp_SpatialGraph& refGraphA,
                           const egp_SpatialGraph& graphA) {
   if (egp_CommonNodes(refGraphA, graphA).indices1.size() > 3) {
     const ets_Float3DAlt inSpace = egp_alt3D(refGraphA, graphA, ets_RIGID);
     if (isTurn(inSpace.mat)) return inSpace;
-    // Landmarks of one plane, as detectors give that know no depth, tell
-    // nothing about what lies beside it. Then the image has to tell.
-    const ets_Float3DAlt toImage = egp_rigidAlt(refGraphA, graphA);
-    if (isTurn(toImage.mat)) return toImage;
   }
-  // So few only tell how the head is tilted.
-  ets_Float3DAlt inImage(egp_alt(refGraphA, graphA, ets_RIGID));
-  inImage.mat.m[2][2] = std::sqrt(inImage.mat.det());
-  return inImage;
+  return egp_rigidAlt(refGraphA, graphA);
 }
 
 }  // namespace
