@@ -7,7 +7,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/BoxParam.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/FaceMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Frame.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LightEstimator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LocalDetector.h"
@@ -23,12 +22,9 @@ namespace {
 egp_SpatialGraph fitted(const egp_SpatialGraph& templateA,
                         const egp_SpatialGraph& landmarksA) {
   egp_SpatialGraph graph = templateA;
-  const egp_CommonNodes common(templateA, landmarksA);
-  const ege_Cluster3D found = landmarksA.cluster3D(common.indices2);
-  graph.map(vde_faceMap(templateA.cluster3D(common.indices1), found,
-                        landmarksA.principalMat));
-  // Boxes were trained on what is found, and depths make them larger.
-  if (!vde_haveDepths(found)) graph.transform({1, 0, 0, 0, 1, 0, 0, 0, 0}, {});
+  ege_RBFMap3D map;
+  egp_rbfMap3D(graph, landmarksA, map, ets_RIGID, ege_RBF_LINEAR);
+  graph.map(map);
   graph.principalMat = landmarksA.principalMat;
   return graph;
 }

@@ -191,38 +191,6 @@ egp_SpatialGraph forUsers(const egp_SpatialGraph& usersA,
   return carrier.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH);
 }
 
-// Also if its detector only knows landmarks that lie on a line or in a plane.
-TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTiltedFaces) {
-  const egp_SpatialGraph face = faceOf({{-30, -20, 0},
-                                        {30, -20, 0},
-                                        {-12, -20, 0},
-                                        {12, -20, 0},
-                                        {0, 10, 25},
-                                        {0, 35, 5}});
-  ets_Float2DAlt turn = ets_Float2DAlt().setRotation(0.35f, {}) *
-                        ets_Float2DAlt().setScale(1.5f, {});
-  turn.vec = {200, 150};
-  egp_SpatialGraph turned = face;
-  turned.mapXY(turn);
-  // The eyes, what lies between them, and the nose.
-  for (const std::vector<int32>& known :
-       {std::vector<int32>{0, 1}, {0, 2, 1}, {0, 1, 2, 3}, {0, 1, 4}}) {
-    egp_SpatialGraph found;
-    for (const int32 id : known) {
-      const ets_Float3DVec& place = turned.position(id);
-      found.addNode(id, {place.x - 1, place.y, 0});
-    }
-    const egp_SpatialGraph graph = forUsers(face, found);
-    for (int32 id = 0; id < face.nodeCount(); ++id) {
-      const ets_Float2DVec miss(graph.position(id) - turned.position(id));
-      EXPECT_NEAR(miss.norm(), 0, 0.01) << id << " of " << known.size();
-    }
-  }
-  egp_SpatialGraph lost;
-  for (int32 id = 0; id < 4; ++id) lost.addNode(id, {5, 6, 0});
-  EXPECT_EQ(forUsers(face, lost).position(3).x, 6);
-}
-
 // Detectors look at the image, and mostly find landmarks without their depths.
 TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
   const egp_SpatialGraph face = faceOf({{-30, -20, 0},
@@ -231,61 +199,21 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
                                         {-20, 35, 5},
                                         {20, 35, 5},
                                         {0, 60, 0}});
-  const ets_Float3DMat pose = vde_poseMat({10, 30, 15}, vde_EULER_ZXY);
-  egp_SpatialGraph turned = face;
-  turned.transform(pose * 2, {});
-  // The eyes, the nose and the mouth show how the head is turned. With fewer,
-  // what else knows it counts.
-  for (const int32 known : {2, 3, 5}) {
+  for (const ets_Float3DVec& pose :
+       {ets_Float3DVec(0, 0, 0), {0, 0, 40}, {10, 30, 15}, {0, -45, 0}}) {
+    egp_SpatialGraph turned = face;
+    turned.transform(vde_poseMat(pose, vde_EULER_ZXY) * 2, {});
     egp_SpatialGraph found;
-    if (known < 5) found.principalMat = pose;
-    for (int32 id = 0; id < known; ++id) {
+    for (int32 id = 0; id < 5; ++id) {
       const ets_Float3DVec& place = turned.position(id);
       found.addNode(id, {place.x - 1, place.y, 0});
     }
     const egp_SpatialGraph graph = forUsers(face, found);
     for (int32 id = 0; id < face.nodeCount(); ++id) {
       const ets_Float2DVec miss(graph.position(id) - turned.position(id));
-      EXPECT_NEAR(miss.norm(), 0, known < 5 ? 0.1 : 1.5)
-          << id << " of " << known;
+      EXPECT_LT(miss.norm(), id < 5 ? 0.1 : 15) << id << " at " << pose.y;
     }
   }
-}
-
-// One hides the other, so they say little about the size of the face.
-TEST(LandmarkerModuleTest, KeepsUsersLandmarksNearTheEyesInProfile) {
-  const egp_SpatialGraph face =
-      faceOf({{-30, -20, 0}, {30, -20, 0}, {0, 10, 25}, {0, 60, 0}});
-  egp_SpatialGraph found;
-  found.addNode(0, {97, 100, 0});
-  found.addNode(1, {103, 100, 0});
-  found.principalMat = vde_poseMat({0, 90, 0}, vde_EULER_ZXY);
-  const egp_SpatialGraph graph = forUsers(face, found);
-  for (int32 id = 0; id < face.nodeCount(); ++id) {
-    EXPECT_LT((graph.position(id) - ets_Float3DVec(100, 100, 0)).norm(), 60);
-  }
-}
-
-// How far a nose moves to the side does not turn them.
-TEST(LandmarkerModuleTest, PlacesFlatUsersLandmarksOnTurnedFaces) {
-  egp_SpatialGraph face = faceOf({{-30, -20, 0},
-                                  {30, -20, 0},
-                                  {0, 14, 26},
-                                  {-24, 42, 4},
-                                  {24, 42, 4},
-                                  {0, 22, 16}});
-  egp_SpatialGraph flat = face;
-  flat.transform({1, 0, 0, 0, 1, 0, 0, 0, 0}, {});
-  face.transform(vde_poseMat({0, 30, 0}, vde_EULER_ZXY), {});
-  egp_SpatialGraph found;
-  found.principalMat = face.principalMat;
-  for (int32 id = 0; id < 5; ++id) {
-    const ets_Float3DVec& place = face.position(id);
-    found.addNode(id, {place.x, place.y, 0});
-  }
-  const egp_SpatialGraph graph = forUsers(flat, found);
-  const ets_Float2DVec miss(graph.position(5) - face.position(5));
-  EXPECT_LT(miss.norm(), 2);
 }
 
 // Their boxes measure how far the landmarks spread, which depths would change.
@@ -299,30 +227,6 @@ TEST(LandmarkerModuleTest, GivesUsersOnlyDepthsThatWereFound) {
     const egp_SpatialGraph graph = forUsers(face, found);
     EXPECT_NEAR(graph.position(4).z, -60 * depth, 0.01);
   }
-}
-
-// The corners of eyes and mouth lie so close to a plane that how somebody
-// else's eyes lie would turn the head.
-TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnOthersFaces) {
-  const egp_SpatialGraph face = faceOf({{-45, -20, -5},
-                                        {-18, -20, 0},
-                                        {18, -20, 0},
-                                        {45, -20, -5},
-                                        {-24, 38, 6},
-                                        {24, 38, 6},
-                                        {0, 12, 28}});
-  egp_SpatialGraph other = face;
-  for (const int32 id : {1, 2}) other.position(id).y += 2;
-  other.transform(vde_poseMat({0, 30, 0}, vde_EULER_ZXY), {});
-  egp_SpatialGraph found;
-  found.principalMat = other.principalMat;
-  for (int32 id = 0; id < 6; ++id) {
-    const ets_Float3DVec& place = other.position(id);
-    found.addNode(id, {place.x - 1, place.y, 0});
-  }
-  const egp_SpatialGraph graph = forUsers(face, found);
-  const ets_Float2DVec miss(graph.position(6) - other.position(6));
-  EXPECT_LT(miss.norm(), 4);
 }
 
 TEST(TrackerModuleTest, FollowsFacesOverFrames) {

@@ -5,8 +5,6 @@
 #include <cmath>
 #include <limits>
 
-#include "albari/vision/halvek_legacy/VisualSensing/Detection/FaceMap.h"
-
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -357,7 +355,19 @@ ege_RBFMap3D vtp_Mesh::fitToGraph(const egp_SpatialGraph& graphA) {
     from.add(posArrE[i]);
     to.add(graphA.position(landmark));
   }
-  const ege_RBFMap3D map = vde_faceMap(from, to, graphA.principalMat);
+  // What was found in an image has no depths of its own.
+  if (std::all_of(to.begin(), to.end(), [&to](const ets_Float3DVec& placeA) {
+        return placeA.z == to[0].z;
+      })) {
+    const ets_Float3DAlt turn = ege_rigidAlt(from, ege_Cluster2D(to));
+    for (int32 i = 0; i < to.size(); ++i) to[i].z = turn.mapVec(from[i]).z;
+  }
+  ege_RBFMap3D map;
+  map.setType(ege_RBF_LINEAR);
+  map.setAltType(ets_RIGID);
+  map.setSrcCluster(from);
+  map.setDstCluster(to);
+  map.init();
   transform(map);
   principalAltE = ets_Float3DAlt(graphA.center(), graphA.principalMat);
   return map;
