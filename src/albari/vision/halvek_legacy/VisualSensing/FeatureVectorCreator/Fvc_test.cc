@@ -403,6 +403,15 @@ TEST(ImageTrafoFvcTest, FindsCuesByTheCornersOfTheEyes) {
   EXPECT_GT(byAll.normalize().dotPrd(byEyes.normalize()), 0.8);
 }
 
+TEST(ImageTrafoCueModelFvcTest, GivesItsCreatorAModel) {
+  vfv_ImageTrafoCueModelFvc creator;
+  EXPECT_THAT(errorOf([&] { creator.setCueModel(vfv_CueInfoList()); }),
+              HasSubstr("missing or incorrect fvcE"));
+  creator.fvc.set(vfv_PatchFvc());
+  creator.setCueModel(makeModel(false, {}));
+  EXPECT_EQ(creator.cueModel().size(), 20);
+}
+
 class SizeMap : public ets_ScalarMap {
  public:
   float map(const ets_FloatVec& vecA) const override {

@@ -62,8 +62,10 @@ const vfv_CueModel& vfv_ImageTrafoCueModelFvc::cueModel() const {
 }
 
 void vfv_ImageTrafoCueModelFvc::setCueModel(const vfv_CueModel& modelA) {
-  cueModel();  // Raises if there is none to set.
-  fvc.object<vfv_CueModelFvc>().setCueModel(modelA);
+  ebs_require<vfv_CueModelFvc>(
+      fvc.ptr, "vfv_CueModelFvc& vfv_ImageTrafoCueModelFvc::cueModelFvc()",
+      "missing or incorrect fvcE")
+      .setCueModel(modelA);
 }
 
 float vfv_ImageTrafoFvc::process(const eim_Image& imageA,
