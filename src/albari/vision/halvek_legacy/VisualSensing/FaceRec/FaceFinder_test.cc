@@ -188,32 +188,6 @@ TYPED_TEST(FaceFinderTest, HandsSizesOnToItsDetector) {
   EXPECT_FALSE(finder.executes("set max objects"));
 }
 
-// All of them are as certain as the detector can be.
-TEST(RollFanTest, TakesTheMiddleOfEquallyCertainRolls) {
-  eim_ByteImage image(64, 48);
-  image.fill(128);
-  const auto distance = [](float roll1A, float roll2A) {
-    return std::abs(std::remainder(roll1A - roll2A, 360));
-  };
-  for (const float middle : {-30, 0, 20, 180}) {
-    float roll = 180;
-    const vde_DetInfoArr faces = vfr_findRolled(
-        image, {-180, 10, 37}, 2 * kCell, 2 * kCell,
-        [&](const eim_ByteImage& turnedA, vde_DetInfoArr& foundA) {
-          const ets_Float3DVec center(static_cast<float>(turnedA.width()) / 2,
-                                      static_cast<float>(turnedA.height()) / 2,
-                                      1);
-          if (distance(roll, middle) <= 20) {
-            foundA.append(
-                {vde_centerToUls(center, 2 * kCell, 2 * kCell), 0.5f});
-          }
-          roll -= 10;
-        });
-    ASSERT_EQ(faces.size(), 1);
-    EXPECT_LT(distance(faces[0].roll, middle), 1e-3) << middle;
-  }
-}
-
 // Finds faces at set places.
 class SetDetector : public TestObject<SetDetector, vde_Detector> {
  public:

@@ -13,20 +13,6 @@ constexpr float kDegree = 3.14159265f / 180;
 // Tenths of a degree all round. Each is a search of its own.
 constexpr int32 kMaxStepsToEachSide = 1800;
 
-// The one whose roll is in the middle, also where these begin again.
-const vde_DetInfo& middleOf(const vde_DetInfoArr& facesA) {
-  const auto up = [](const vde_DetInfo& faceA) {
-    return ets_Float2DVec(std::cos(faceA.roll * kDegree),
-                          std::sin(faceA.roll * kDegree));
-  };
-  ets_Float2DVec sum;
-  for (const vde_DetInfo& face : facesA) sum += up(face);
-  return *std::max_element(facesA.begin(), facesA.end(),
-                           [&](const vde_DetInfo& aA, const vde_DetInfo& bA) {
-                             return up(aA).dotPrd(sum) < up(bA).dotPrd(sum);
-                           });
-}
-
 }  // namespace
 
 void vfr_RollFan::setReach(float angleA, const char* signatureA) {
@@ -101,21 +87,8 @@ vde_DetInfoArr vfr_findRolled(
       all.append(info);
     }
   }
-  vde_DetInfoArr faces = all;
-  faces.mergeOverlaps(kMaxOverlap, widthA, heightA);
-  for (vde_DetInfo& face : faces) {
-    // Many rolls may be as certain as a detector can be. The head has the one
-    // in their middle.
-    vde_DetInfoArr equals;
-    for (const vde_DetInfo& info : all) {
-      if (info.act == face.act &&
-          vde_overlap(info.uls, face.uls, 0.5f, widthA, heightA)) {
-        equals.append(info);
-      }
-    }
-    if (equals.size() > 2) face = middleOf(equals);
-  }
-  return faces;
+  all.mergeOverlaps(kMaxOverlap, widthA, heightA);
+  return all;
 }
 
 FACE_NAMESPACE_END
