@@ -69,7 +69,11 @@ int32 vtr_FastTracker::process(const eim_Image& imageA, double timeStampA,
   });
   mergeTracks();
 
-  report(infoArrA);
+  vde_TrackInfoArr infos;
+  for (const TrackPtr& followed : tracks()) {
+    if (!followed->isLost()) infos.append(followed->trackInfo());
+  }
+  infoArrA = infos;
   return infoArrA.size();
 }
 

@@ -27,7 +27,10 @@ int32 vtr_MultiTracker::process(const eim_Image& imageA, double timeStampA,
   follow(imageA, *found, advance(timeStampA, frameTime()), boxParamA, infos);
   removeDuplicates();
   if (!tracks().empty()) {
-    report(infoArrA);
+    infoArrA.size(static_cast<int32>(tracks().size()), false);
+    for (int32 i = 0; i < infoArrA.size(); ++i) {
+      infoArrA[i] = tracks()[static_cast<size_t>(i)]->trackInfo();
+    }
     return infoArrA.size();
   }
   infoArrA.size(infos.size(), false);
@@ -37,20 +40,25 @@ int32 vtr_MultiTracker::process(const eim_Image& imageA, double timeStampA,
     infoArrA[i].id = -1;
     infoArrA[i].conf = face.confidence;
   }
-  return infoArrA.size();
+  return 1;  // 0 says that there is no detector.
 }
 
 void vtr_MultiTracker::updateTracks(const std::vector<Face>& facesA,
                                     const eim_Image& imageA,
-                                    vde_Detector& detectorA, double timeA) {
+                                    vde_Detector& detectorA, double timeA,
+                                    bool isBlindA) {
   injectFaces(facesA, imageA, timeA);
-  removeTracks([](const vtr_Track& trackA) { return trackA.isLost(); });
+  std::vector<bool> isFound(tracks().size());
   for (const Face& face : facesA) {
-    if (face.track >= 0) continue;
-    int32 id;
-    addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
-                       id);
+    if (face.track >= 0) isFound[static_cast<size_t>(face.track)] = true;
   }
+  std::vector<TrackPtr> kept;
+  for (size_t i = 0; i < isFound.size(); ++i) {
+    const bool isHidden = isBlindA && !tracks()[i]->isLost();
+    if (isFound[i] || isHidden) kept.push_back(tracks()[i]);
+  }
+  tracks() = kept;
+  addTracks(facesA, imageA, detectorA, timeA);
 }
 
 FACE_NAMESPACE_END

@@ -89,10 +89,9 @@ class vtr_MultiTracker
   void follow(const eim_Image& imageA, vde_Detector& detectorA, double timeA,
               const vde_BoxParam& boxParamA, vde_DetInfoArr& infoArrA);
 
-  // Those who are lost end, unless the detector has found them. It misses a
-  // face now and then that is still followed. The others are new.
+  // Tracks end that the detector has not found, unless it was blind to them.
   void updateTracks(const std::vector<Face>& facesA, const eim_Image& imageA,
-                    vde_Detector& detectorA, double timeA);
+                    vde_Detector& detectorA, double timeA, bool isBlindA);
 
   // These are for the face tracker.
   void findFollowed();

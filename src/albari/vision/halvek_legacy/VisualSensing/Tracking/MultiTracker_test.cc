@@ -42,7 +42,7 @@ class MultiTrackerTest : public testing::Test {
     EXPECT_EQ(tracker.setHwResult(hwResult.data()), vde_isForTracking);
     const int32 count =
         tracker.process(eim_ByteImage(320, 240), -1, infos, vde_BoxParam());
-    EXPECT_EQ(count, infos.size());
+    EXPECT_EQ(count, std::max(infos.size(), 1));
     std::vector<int32> ids;
     for (const vde_TrackInfo& info : infos) ids.push_back(info.id);
     return ids;
@@ -103,13 +103,13 @@ TEST_F(MultiTrackerTest, LooksOnlyWhereNoFaceIsFollowed) {
   EXPECT_FALSE(script.exclusions[0].contains(ets_Int2DVec(250, 57)));
 }
 
-TEST_F(MultiTrackerTest, KeepsFacesThatTheDetectorMisses) {
-  tracker.blindRegion = ebs_ObjectRef();
+TEST_F(MultiTrackerTest, KeepsFacesOnlyWhereTheDetectorNeedNotLook) {
   tracker.detectionInterval = {-1, -1};
   EXPECT_THAT(process({50, 150}), ElementsAre(0, 1));
-  for (int32 frame = 0; frame < 8; ++frame) {
-    EXPECT_THAT(process({50}), ElementsAre(0, 1)) << frame;
-  }
+  EXPECT_THAT(process({50}), ElementsAre(0, 1));
+  if (vde_isForTracking) return;  // There, hardware tells where to look.
+  tracker.blindRegion = ebs_ObjectRef();
+  EXPECT_THAT(process({50}), ElementsAre(0));
 }
 
 // One person stays, others come and go, beside her and elsewhere. The detector

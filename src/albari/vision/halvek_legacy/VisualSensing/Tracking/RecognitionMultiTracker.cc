@@ -17,7 +17,7 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
 
   stateE.detectionTime = timeA;
   prepareDetector(detectorA, sensitivityOffset);
-  excludeTracks(detectorA);
+  const bool isBlind = excludeTracks(detectorA);
   detectorA.process(imageA, region, infoArrA);
   detectorA.clearRegions();
   std::vector<Face> faces;
@@ -27,7 +27,7 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
     }
   }
   match(faces, [&](int32) { return matchGraphSimThr; });
-  updateTracks(faces, imageA, detectorA, timeA);
+  updateTracks(faces, imageA, detectorA, timeA, isBlind);
 }
 
 FACE_NAMESPACE_END

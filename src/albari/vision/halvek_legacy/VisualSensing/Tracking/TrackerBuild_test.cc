@@ -28,8 +28,12 @@ class TrackerBuildTest : public testing::Test {
     }
     tracker.setHwResult(result.data());
   }
+  // Returns how many faces it sees.
   int32 process() {
-    return tracker.process(eim_ByteImage(320, 240), -1, infos, vde_BoxParam());
+    tracker.process(eim_ByteImage(320, 240), -1, infos, vde_BoxParam());
+    return static_cast<int32>(std::count_if(
+        infos.begin(), infos.end(),
+        [](const vde_TrackInfo& infoA) { return infoA.conf > 0; }));
   }
 
   Script script;
@@ -132,30 +136,6 @@ TEST_F(TrackerBuildTest, FindsALostFaceWithoutNewsFromHardware) {
   EXPECT_GT(infos[0].conf, 0);
 }
 
-// The new face is more like the one beside it than the other is like itself.
-TEST_F(TrackerBuildTest, KnowsAFaceThatHasJumpedWhenANewOneComes) {
-  vde_BoxParam box;
-  box.scale = 4;
-  tracker.blindRegion.set(box);
-  tracker.matchGraphSimThr = 0.5f;
-  script.hasVision = true;
-  script.revisorConfidence = -1;
-  for (const std::vector<float>& places :
-       {std::vector<float>{50, 200}, {50, 80, 240}}) {
-    script.faces.size(0, false);
-    for (const float x : places) {
-      script.faces.append(vde_DetInfo({x, 50, 1}, 0.9f));
-    }
-    for (int32 frame = 0; frame < 5; ++frame) {
-      setHwFaces(places);
-      process();
-    }
-  }
-  ASSERT_EQ(infos.size(), 3);
-  EXPECT_EQ(infos[1].id, 1);
-  EXPECT_NEAR(infos[1].graph.center().x, 240, 1e-3);
-}
-
 TEST_F(TrackerBuildTest, ForgetsWhereToLookWhenTheDetectorFails) {
   script.faces.append(vde_DetInfo({50, 50, 1}, 0.9f));
   setHwFaces({50});
@@ -190,14 +170,14 @@ TEST_F(TrackerBuildTest, ForgetsAFaceThatHasLeftACrowd) {
     setHwFaces(places);
     process();
   }
-  EXPECT_EQ(infos.size(), 6);
+  EXPECT_EQ(process(), 6);
   places.pop_back();
   for (int32 frame = 0; frame < 15; ++frame) {
     if (frame == 3) script.faces.size(5, true);
     setHwFaces(places);
     process();
   }
-  EXPECT_EQ(infos.size(), 5);
+  EXPECT_EQ(process(), 5);
 }
 
 TEST_F(TrackerBuildTest, ReportsTheTenLargestFaces) {

@@ -150,7 +150,8 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
     detectorA.setConfThresh(confThresh);
     detectorA.setEnsembleMode(true);
     detectorA.setEnsembleSsdMode(ensembleSsdDetector);
-    excludeTracks(detectorA);
+    // Proposals keep it away from them, too.
+    const bool isBlind = excludeTracks(detectorA) || !s.hwFaces.empty();
     propose(imageA, detectorA, minArea);
     detectorA.process(imageA, region, infoArrA);
     detectorA.setProposals({}, {}, 0, 0);
@@ -170,7 +171,7 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
       const bool isLost = tracks()[static_cast<size_t>(trackA)]->isLost();
       return isLost ? 0.2f : matchGraphSimThr;
     });
-    updateTracks(faces, imageA, detectorA, frame);
+    updateTracks(faces, imageA, detectorA, frame, isBlind);
   }
 
   removeDuplicates();

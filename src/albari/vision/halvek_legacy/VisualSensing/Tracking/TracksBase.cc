@@ -57,33 +57,33 @@ void vtr_TracksBase::match(
     std::vector<Face>& facesA,
     const std::function<float(int32 trackA)>& thresholdA) const {
   const size_t count = tracks().size();
-  std::vector<float> sims;  // A row for each face. 0 where they do not match.
+  std::vector<float> sims;  // A row for each face.
   for (const Face& face : facesA) {
-    for (size_t i = 0; i < count; ++i) {
-      const float sim = egp_sim(face.graph, tracks()[i]->graph());
-      const bool isMatch = sim >= thresholdA(static_cast<int32>(i));
-      sims.push_back(isMatch ? sim : 0);
+    for (const TrackPtr& followed : tracks()) {
+      sims.push_back(egp_sim(face.graph, followed->graph()));
     }
   }
   while (!sims.empty()) {
     const auto best = std::max_element(sims.begin(), sims.end());
     const auto place = static_cast<size_t>(best - sims.begin());
     const size_t column = place % count;
-    if (!(*best > 0)) return;
-    facesA[place / count].track = static_cast<int32>(column);
+    const auto track = static_cast<int32>(column);
+    if (!(*best > 0) || *best < thresholdA(track)) return;
+    facesA[place / count].track = track;
     const auto row = sims.begin() + static_cast<int32>(place - column);
     std::fill(row, row + static_cast<int32>(count), 0.0f);
     for (size_t i = column; i < sims.size(); i += count) sims[i] = 0;
   }
 }
 
-void vtr_TracksBase::excludeTracks(vde_Detector& detectorA) const {
-  if (!blindRegion.ptr || !detectorA.clearRegions()) return;
+bool vtr_TracksBase::excludeTracks(vde_Detector& detectorA) const {
+  if (!blindRegion.ptr || !detectorA.clearRegions()) return false;
   const auto& boxParam = blindRegion.object<vde_BoxParam>();
   for (const TrackPtr& followed : tracks()) {
     if (followed->isLost()) continue;
     detectorA.addRegion(ets_IntRect(boxParam.box(followed->graph())));
   }
+  return true;
 }
 
 bool vtr_TracksBase::processTracks(const eim_Image& imageA,
@@ -105,6 +105,17 @@ void vtr_TracksBase::injectFaces(const std::vector<Face>& facesA,
     if (face.track < 0) continue;
     tracks()[static_cast<size_t>(face.track)]->inject(imageA, face.graph,
                                                       face.confidence, timeA);
+  }
+}
+
+void vtr_TracksBase::addTracks(const std::vector<Face>& facesA,
+                               const eim_Image& imageA, vde_Detector& detectorA,
+                               double timeA) {
+  for (const Face& face : facesA) {
+    if (face.track >= 0) continue;
+    int32 id;
+    addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
+                       id);
   }
 }
 
@@ -144,14 +155,6 @@ void vtr_TracksBase::removeDuplicates() {
       tracks().erase(tracks().begin() + static_cast<int32>(j));
     }
   }
-}
-
-void vtr_TracksBase::report(vde_TrackInfoArr& infoArrA) const {
-  vde_TrackInfoArr infos;
-  for (const TrackPtr& followed : tracks()) {
-    if (!followed->isLost()) infos.append(followed->trackInfo());
-  }
-  infoArrA = infos;
 }
 
 FACE_NAMESPACE_END

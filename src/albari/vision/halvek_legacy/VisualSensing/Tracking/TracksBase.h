@@ -51,13 +51,13 @@ class vtr_TracksBase : public vtr_TrackerBase {
   const vtr_Track& prototype() const { return track.object<vtr_Track>(); }
   Face faceOf(const vde_Detector& detectorA, const vde_DetInfo& infoA,
               const eim_Image& imageA) const;
-  // Gives tracks to the faces that are most similar to them, as long as that
-  // exceeds the threshold of the track.
+  // Gives tracks to the faces that are most similar to them, until a pair is
+  // below the threshold of its track.
   void match(std::vector<Face>& facesA,
              const std::function<float(int32 trackA)>& thresholdA) const;
   // Tells the detector that it need not look around the faces that are
-  // followed.
-  void excludeTracks(vde_Detector& detectorA) const;
+  // followed. Returns whether it leaves them out.
+  bool excludeTracks(vde_Detector& detectorA) const;
   // Follows all faces into the next image. Returns whether one of them is lost.
   bool processTracks(const eim_Image& imageA, vde_Detector& detectorA,
                      double timeA, int32 warmUpA,
@@ -65,14 +65,15 @@ class vtr_TracksBase : public vtr_TrackerBase {
   // Tells tracks about the faces that belong to them.
   void injectFaces(const std::vector<Face>& facesA, const eim_Image& imageA,
                    double timeA) const;
+  // Follows those that belong to none.
+  void addTracks(const std::vector<Face>& facesA, const eim_Image& imageA,
+                 vde_Detector& detectorA, double timeA);
   // A new track, to which the caller introduces the face.
   vtr_Track& addTrack(int32* idA);
   void removeTracks(const std::function<bool(const vtr_Track&)>& isRemovedA);
   bool isSameFace(const vtr_Track& track1A, const vtr_Track& track2A) const;
   // Of two tracks of one face, the first one stays.
   void removeDuplicates();
-  // Those who are seen.
-  void report(vde_TrackInfoArr& infoArrA) const;
 
   std::vector<TrackPtr>& tracks() { return tracksE.list; }
   const std::vector<TrackPtr>& tracks() const { return tracksE.list; }
