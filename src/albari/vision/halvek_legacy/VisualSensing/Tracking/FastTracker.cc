@@ -92,16 +92,11 @@ vtr_FastTracker::Search vtr_FastTracker::chooseSearch(double timeA) const {
   if (tracks().empty()) {
     return timeA - stateE.lastTimes[IDLE] > minIdleInterval ? IDLE : NONE;
   }
-  int32 dormant = 0;
-  bool haveSize = true;
-  for (const TrackPtr& followed : tracks()) {
-    if (!followed->isLost()) continue;
-    ++dormant;
-    haveSize = haveSize && sizeOf(*followed) > 0;
-  }
+  const auto dormant =
+      std::count_if(tracks().begin(), tracks().end(),
+                    [](const TrackPtr& trackA) { return trackA->isLost(); });
   if (dormant == 0) return NONE;
-  // Regions are as large as the faces in them, as far as these have eyes.
-  return haveSize && dormant <= maxDormantRegions ? DORMANT : ADAPT;
+  return dormant > maxDormantRegions ? ADAPT : DORMANT;
 }
 
 float vtr_FastTracker::minScale(Search searchA, const eim_Image& imageA) const {
@@ -184,17 +179,7 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
   std::vector<Face> sure(facesA.begin(), firstUnsure);
   match(sure, [&](int32) { return matchGraphSimThr; });
   injectFaces(sure, imageA, timeA);
-  // Who is followed keeps her place. In larger groups, people would take turns.
-  const auto followed =
-      std::count_if(tracks().begin(), tracks().end(),
-                    [](const TrackPtr& trackA) { return !trackA->isLost(); });
-  int32 places = maxTracks - static_cast<int32>(followed);
-  for (const Face& face : sure) {
-    if (face.track >= 0 || (maxTracks > 0 && --places < 0)) continue;
-    int32 id;
-    addTrack(&id).init(&detectorA, imageA, face.graph, face.confidence, timeA,
-                       id);
-  }
+  addTracks(sure, imageA, detectorA, timeA);
   for (auto face = firstUnsure; face != facesA.end(); ++face) {
     int32 id;
     addTrack(&id).initDormant(&detectorA, imageA, face->graph, face->confidence,
@@ -203,10 +188,9 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
 }
 
 void vtr_FastTracker::mergeTracks() {
-  // Those who are lost keep their order.
   std::stable_sort(tracks().begin(), tracks().end(),
                    [](const TrackPtr& aA, const TrackPtr& bA) {
-                     return aA->confidence() > std::max(bA->confidence(), 0.0f);
+                     return aA->confidence() > bA->confidence();
                    });
   removeDuplicates();
   if (maxTracks > 0 && tracks().size() > static_cast<size_t>(maxTracks)) {

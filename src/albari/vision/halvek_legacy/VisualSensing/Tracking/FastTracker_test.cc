@@ -84,20 +84,6 @@ TEST_F(FastTrackerTest, GivesFacesTheirIdsBack) {
   EXPECT_THAT(process(12), ElementsAre(2));  // Too late.
 }
 
-// Detectors may place other landmarks than eyes.
-TEST_F(FastTrackerTest, GivesFacesWithoutEyesTheirIdsBack) {
-  script.firstId = 10;
-  setFaces({100});
-  EXPECT_THAT(process(1), ElementsAre(0));
-  script.flowConfidence = 0;
-  script.revisorConfidence = -1;
-  setFaces({});
-  EXPECT_THAT(process(2), ElementsAre());
-  setFaces({100});
-  EXPECT_THAT(process(3), ElementsAre(0));
-  EXPECT_TRUE(script.region.isEmpty());  // It looked everywhere.
-}
-
 // What a detector is unsure of may be a face that is followed.
 TEST_F(FastTrackerTest, TakesUnsureFacesForThoseThatItFollows) {
   setFaces({100});
@@ -206,12 +192,14 @@ TEST_F(FastTrackerTest, IsNoMoreSensitiveToFacesThatItFollows) {
 }
 
 TEST_F(FastTrackerTest, KeepsToItsNumberOfTracks) {
-  tracker.setMaxObjects(2);
   setFaces({50, 150, 250});
   script.faces[0].act = 0.5f;
-  EXPECT_EQ(process(1).size(), 2u);
-  EXPECT_EQ(infos[0].conf, 0.9f);
-  EXPECT_EQ(infos[1].conf, 0.9f);
+  EXPECT_THAT(process(1), ElementsAre(0, 1, 2));
+  tracker.setMaxObjects(2);
+  EXPECT_THAT(process(2), ElementsAre(0, 1));
+  EXPECT_GT(infos[1].graph.center().x, 100);
+  tracker.reset();
+  EXPECT_THAT(process(1), ElementsAre(0, 1));
 }
 
 // Such as a pattern on the wall.
@@ -226,21 +214,6 @@ TEST_F(FastTrackerTest, BeginsWithAFaceRatherThanSomethingLarger) {
   }
 }
 
-// Of a group that is too large, whomever the detector likes best just now.
-TEST_F(FastTrackerTest, StaysWithTheFacesThatItFollows) {
-  tracker.setMaxObjects(2);
-  tracker.intervalFull = {0, 0};
-  for (const int32 firstId : {10, 0}) {  // Without eyes, and with them.
-    tracker.reset();
-    script.firstId = firstId;
-    for (int32 frame = 0; frame < 9; ++frame) {
-      setFaces({50, 150, 250});
-      script.faces[frame % 3].act = 0.95f;
-      EXPECT_THAT(process(frame), testing::UnorderedElementsAre(0, 1)) << frame;
-    }
-  }
-}
-
 // It may be hers who has just been lost.
 TEST_F(FastTrackerTest, FollowsANewFaceAtOnce) {
   lookForOthers(1);
@@ -249,26 +222,6 @@ TEST_F(FastTrackerTest, FollowsANewFaceAtOnce) {
   EXPECT_THAT(process(0), ElementsAre(0));
   setFaces({250});
   EXPECT_THAT(process(0.1), ElementsAre(1));
-}
-
-// Nobody's place goes to what is hardly a face.
-TEST_F(FastTrackerTest, KeepsLostFacesRatherThanUnsureOnes) {
-  tracker.setMaxObjects(2);
-  tracker.intervalFull = {0, 0};
-  script.hasVision = true;
-  script.revisorConfidence = -1;
-  script.confidences = {0.9f, 0.8f, -0.1f};
-  const auto setTwo = [&](float placeA, int32 confidenceA) {
-    setFaces({50, placeA});
-    script.faces[1].act = 0.8f;
-    script.faces[1].gdx = confidenceA;
-  };
-  setTwo(150, 1);
-  EXPECT_THAT(process(0), ElementsAre(0, 1));
-  setTwo(250, 2);
-  EXPECT_THAT(process(1), ElementsAre(0));
-  setTwo(150, 1);
-  EXPECT_THAT(process(2), testing::UnorderedElementsAre(0, 1));
 }
 
 // Such as that on a poster, beside which somebody enters.
@@ -283,27 +236,6 @@ TEST_F(FastTrackerTest, KeepsNoPlaceForAnUnsureFace) {
   }
 }
 
-// What looked like a face before somebody entered does so again now and then.
-TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureComesBack) {
-  lookForOthers(1);
-  script.revisorConfidence = -1;
-  script.confidences = {0.9f, 0.3f};
-  script.flowConfidence = 0.26f;  // As they are.
-  for (int32 frame = 0; frame < 40; ++frame) {
-    const bool hasEntered = frame >= 5;
-    setFaces(hasEntered ? std::vector{50.0f} : std::vector<float>{});
-    if (frame % 8 < 3) {
-      script.faces.append(vde_DetInfo({250, 80, 1}, 0.1f));
-      script.faces[script.faces.size() - 1].gdx = 1;
-    }
-    const std::vector<int32> ids = process(0.1 * frame);
-    if (hasEntered) {
-      EXPECT_THAT(ids, ElementsAre(1)) << frame;
-    }
-  }
-}
-
-// Unless that is some three times as large.
 TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureIsLarger) {
   lookForOthers(1);
   script.confidences = {0.9f, 0.1f};
@@ -314,21 +246,6 @@ TEST_F(FastTrackerTest, StaysWithAFaceWhenSomethingUnsureIsLarger) {
       script.faces[1].gdx = 1;
     }
     EXPECT_THAT(process(0.1 * frame), ElementsAre(0)) << frame;
-  }
-}
-
-// A flow takes its part off what the detector had said of her.
-TEST_F(FastTrackerTest, StaysWithFacesThatWereSurerThanSomethingLarger) {
-  lookForOthers(3);
-  script.confidences = {0.9f, 0.5f};
-  for (int32 frame = 0; frame < 40; ++frame) {
-    setFaces({50, 120, 190});
-    if (frame == 20) {
-      script.faces.append(vde_DetInfo({270, 80, 1.5f}, 0.5f));
-      script.faces[3].gdx = 1;
-    }
-    EXPECT_THAT(process(0.1 * frame), testing::UnorderedElementsAre(0, 1, 2))
-        << frame;
   }
 }
 
