@@ -7,23 +7,19 @@ float vtr_StdTrack::confidence() const { return currentConfidence(); }
 void vtr_StdTrack::follow(const eim_Image& imageA, double timeA, int32,
                           const vde_BoxParam&) {
   State& s = stateE;
-  const bool wasLost = isLost();
-  if (!wasLost) {
+  bool looksAgain = timeA - s.startTime > revisionInterval.at(quality);
+  if (!isLost()) {
     s.confidence =
         s.baseConfidence * flow.object<vtr_Flow>().process(imageA, s.graph);
+    looksAgain = looksAgain || isLost();
   }
-  const bool isLostNow = !wasLost && isLost();
-  if (!isLostNow && timeA - s.startTime <= revisionInterval.at(quality)) {
-    return;
-  }
+  if (!looksAgain) return;
   egp_SpatialGraph found;
   s.baseConfidence =
       revisor.object<vtr_Revisor>().process(imageA, s.graph, found);
   s.confidence = s.baseConfidence;
   s.startTime = timeA;
-  // A face that was lost may be found in its old place: then, too, the flow has
-  // to begin anew.
-  if (s.confidence > 0 && (wasLost || isLostNow || isElsewhere(found))) {
+  if (s.confidence > 0 && (isElsewhere(found) || !s.isFlowing)) {
     s.graph = found;
     startFlow(imageA);
   }

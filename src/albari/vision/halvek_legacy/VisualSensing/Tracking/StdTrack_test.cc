@@ -26,15 +26,14 @@ class StdTrackTest : public testing::Test {
 TEST_F(StdTrackTest, HasTheRevisorLookWhenTheFlowFails) {
   const struct {
     float flowConfidence, revisorConfidence;
-    // Of recognition, and of the face tracker.
-    const char* events[2];
-    float confidence[2];
+    const char* events;
+    float confidence[2];  // Of recognition, and of the face tracker.
   } kFrames[] = {
-      {0.5f, 0.6f, {"start flow", "start flow"}, {0.4f, 0.8f}},
-      {0, 0.6f, {"flow revise start", "flow revise"}, {0.6f, 0.8f}},
-      {0, -1, {"flow revise", "flow revise"}, {-1, -1}},
+      {0.5f, 0.6f, "start flow", {0.4f, 0.8f}},
+      {0, 0.6f, "flow revise", {0.6f, 0.8f}},
+      {0, -1, "flow revise", {-1, -1}},
       // Lost faces stay lost until the detector finds them.
-      {0.5f, 0.6f, {"", ""}, {-1, -1}},
+      {0.5f, 0.6f, "", {-1, -1}},
   };
   double time = 0;
   for (const auto& frame : kFrames) {
@@ -42,7 +41,7 @@ TEST_F(StdTrackTest, HasTheRevisorLookWhenTheFlowFails) {
     script.flowConfidence = frame.flowConfidence;
     script.revisorConfidence = frame.revisorConfidence;
     process(time);
-    EXPECT_EQ(script.takeEvents(), frame.events[vde_isForTracking]);
+    EXPECT_EQ(script.takeEvents(), frame.events);
     EXPECT_FLOAT_EQ(track.confidence(), frame.confidence[vde_isForTracking]);
   }
   track.inject(image, faceAt(50, 50), 0.7f, time);
