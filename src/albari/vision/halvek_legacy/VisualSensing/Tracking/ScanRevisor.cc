@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Command.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 
 FACE_NAMESPACE_BEGIN
@@ -39,6 +40,7 @@ float vtr_ScanRevisor::process(const eim_Image& imageA,
   try {
     detector->process(imageA, around, found);
   } catch (const ert_Error&) {
+    if (vde_isForTracking) throw;
     // It has no feature for a head that is tilted so far, which must not end
     // the frame for all others. With a detector that fails at all there would
     // be no face to look for.

@@ -1,5 +1,6 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/ScanRevisor.h"
 
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/Command.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/GraphSim.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Tracking/test_util.h"
 
@@ -37,8 +38,12 @@ TEST(ScanRevisorTest, LooksForFacesAsLargeAsTheLast) {
   process();
   EXPECT_EQ(script.minScale, 30);
   EXPECT_EQ(script.maxScale, 70);
-  script.detectorRaises = true;  // For want of a feature for such a face.
-  EXPECT_EQ(process(), -1);
+  script.detectorRaises = true;
+  if (vde_isForTracking) {
+    EXPECT_THAT(errorOf(process), HasSubstr("no detection"));
+  } else {  // For want of a feature for such a face.
+    EXPECT_EQ(process(), -1);
+  }
 }
 
 TEST(ScanRevisorTest, TakesNobodyElseForAFaceThatHasLeft) {
