@@ -136,6 +136,7 @@ TYPED_TEST(ClusterersTest, MergeClustersWithSimilarCentres) {
                                        {6, 7, .9f},
                                        {1, 4, .8f},
                                        {2, 7, .95f}});
+  cues.infos[0].inRepelId = cues.infos[3].inRepelId = 12;  // No centres.
   EXPECT_EQ(this->clusterer.mergeClusters(kRelator, 0.5f, cues.infos), 1);
   EXPECT_THAT(cues.clusters(), ElementsAre(5, 5, 5, 5, 5, 5, 9, 9));
   EXPECT_EQ(this->clusterer.mergeClusters(kRelator, 0.85f, cues.infos), 0);
@@ -147,24 +148,6 @@ TYPED_TEST(ClusterersTest, MergeClustersWithSimilarCentres) {
   for (vcr_CueInfo& record : base) record.id *= 2;
   EXPECT_THAT(errorOf([&] { this->clusterer.mergeClusters(0.5f, base); }),
               HasSubstr("indexing failure"));
-}
-
-// The centres of all three clusters are similar, but the last two were seen
-// side by side.
-TYPED_TEST(ClusterersTest, MergeNoClustersThatRepelEachOther) {
-  Cues cues({1, 1, 1, 2, 2, 2, 3, 3, 3}, {{0, 1, .9f},
-                                          {1, 2, .9f},
-                                          {3, 4, .9f},
-                                          {4, 5, .9f},
-                                          {6, 7, .9f},
-                                          {7, 8, .9f},
-                                          {1, 4, .7f},
-                                          {1, 7, .8f},
-                                          {4, 7, .6f}});
-  EXPECT_EQ(this->clusterer.mergeClusters(kRelator, 0.5f, cues.infos), 2);
-  cues.infos[5].inRepelId = cues.infos[8].inRepelId = 12;
-  EXPECT_EQ(this->clusterer.mergeClusters(kRelator, 0.5f, cues.infos), 1);
-  EXPECT_NE(cues.clusters()[5], cues.clusters()[8]);
 }
 
 TYPED_TEST(ClusterersTest, TakeABaseAgain) {

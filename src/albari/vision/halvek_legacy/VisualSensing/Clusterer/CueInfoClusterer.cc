@@ -135,8 +135,7 @@ int32 vcr_CueInfoClusterer::assignClusters(
   return 0;
 }
 
-// Clusters merge if the cues in their centres make a cluster, and if none of
-// their cues repel each other.
+// Clusters merge if the cues in their centres make a cluster.
 int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
                                           vcr_CueInfoBase& cueInfoBaseA) const {
   const float thr = usableThr(thrA, minSimThr);
@@ -162,36 +161,22 @@ int32 vcr_CueInfoClusterer::mergeClusters(float thrA,
     centreBase.append(cueInfoBaseA[centre]);
   }
   const int64 bytes = cacheBytesE.value;
-  if (createClusters(thr, centreBase) < 0) return -1;
+  const int32 mergedClusters = createClusters(thr, centreBase);
+  if (mergedClusters < 0) return -1;
   cacheBytesE.value = std::max<int64>(bytes, cacheBytesE.value);
 
-  // The lowest number stays.
-  std::vector<std::vector<int32>> members(centres.size());
-  for (int32 i = 0; i < cueInfoBaseA.size(); ++i) {
-    cueInfoBaseA[i].place();
-    members[cueInfoBaseA[i].id].push_back(i);
-  }
+  // Of those that merge, the lowest number stays.
+  std::vector<int32> merged(centres.size());
+  std::vector<int32> lowest(static_cast<size_t>(mergedClusters),
+                            centreBase.size());
   for (int32 i = 0; i < centreBase.size(); ++i) {
-    for (int32 j = 0; j < i; ++j) {
-      if (centreBase[i].id == -1 || centreBase[i].id != centreBase[j].id) {
-        continue;
-      }
-      const auto [stays, joins] = std::minmax(
-          {cueInfoBaseA[centres[i]].id, cueInfoBaseA[centres[j]].id});
-      const auto isRival = [&, id = stays](int32 indexA) {
-        return cueInfoBaseA.isRepelled(id, indexA);
-      };
-      std::vector<int32>& joining = members[joins];
-      if (stays == joins ||
-          std::any_of(joining.begin(), joining.end(), isRival)) {
-        continue;
-      }
-      for (const int32 index : joining) {
-        cueInfoBaseA[index].id = stays;
-        members[stays].push_back(index);
-      }
-      joining.clear();
-    }
+    const int32 old = cueInfoBaseA[centres[i]].id;
+    merged[old] = centreBase[i].id;
+    if (merged[old] == -1) continue;
+    lowest[merged[old]] = std::min(lowest[merged[old]], old);
+  }
+  for (vcr_CueInfo& record : cueInfoBaseA) {
+    if (merged[record.id] != -1) record.id = lowest[merged[record.id]];
   }
   return 0;
 }
