@@ -7,7 +7,10 @@ bool vcr_Clusterer::findNeighbours(vcr_ClusterFunction functionA,
                                    vcr_Neighbours& neighboursA) const {
   ert_TmplPtr<vcr_SimCache> simCache;
   simCache.create();
-  if (const auto* const settings = cacheSettings<vcr_SimCache>(functionA)) {
+  const ebs_String function =
+      ebs_String("int32 vcr_Clusterer::") + vcr_name(functionA) +
+      "( float thrA, vcr_CueInfoBase& cueInfoBaseA ) const";
+  if (const auto* const settings = cacheSettings<vcr_SimCache>(function)) {
     *simCache = *settings;
   }
   const vcr_PairFilter filter = vcr_pairFilter(functionA);

@@ -201,12 +201,13 @@ TYPED_TEST(ClusterersTest, HaveAnotherOneChooseCues) {
 TYPED_TEST(ClusterersTest, RefuseOtherCaches) {
   Cues cues(2, {});
   this->clusterer.cache.set(kRelator);
-  EXPECT_THAT(errorOf([&] {
-                this->clusterer.createClusters(kRelator, 0.5f, cues.infos);
-              }),
-              HasSubstr("::createClusters( float thrA, vcr_CueInfoBase& "
-                        "cueInfoBaseA ) const:\ninvalid cache object "
-                        "(evc_Relator)"));
+  EXPECT_THAT(
+      errorOf(
+          [&] { this->clusterer.createClusters(kRelator, 0.5f, cues.infos); }),
+      testing::AllOf(HasSubstr(this->clusterer.hasProcessorSupport()
+                                   ? "::createCache( "
+                                   : "::createClusters( "),
+                     HasSubstr(" const:\ninvalid cache object (evc_Relator)")));
 }
 
 TEST(ClustererTest, TakesTheFirstOfEquals) {

@@ -55,14 +55,6 @@ vcr_PairFilter vcr_pairFilter(vcr_ClusterFunction functionA) {
   return filter;
 }
 
-void vcr_CueInfoClusterer::raiseInvalidCache(
-    vcr_ClusterFunction functionA) const {
-  throw ert_Error(
-      "int32 %s::%s( float thrA, vcr_CueInfoBase& cueInfoBaseA ) "
-      "const:\ninvalid cache object (%s)",
-      classId().name, vcr_name(functionA), cache.object()->classId().name);
-}
-
 int32 vcr_CueInfoClusterer::createClusterSubSet(
     const ebs_ObjectCollection& cueArrA, const evc_Relator& relatorA,
     int32 countA, ebs_IntArr& indexArrA) const {

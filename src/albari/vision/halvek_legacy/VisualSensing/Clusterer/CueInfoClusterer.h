@@ -71,18 +71,18 @@ class vcr_CueInfoClusterer : public evc_Clusterer {
   // The example in the cache reference. Null if there is none; raises if it is
   // one of another class.
   template <typename Cache>
-  const Cache* cacheSettings(vcr_ClusterFunction functionA) const {
+  const Cache* cacheSettings(const ebs_String& functionA) const {
     const ebs_Object* const object = cache.object();
     const Cache* const settings = object ? ebs_cast<Cache>(*object) : nullptr;
-    if (object != nullptr && settings == nullptr) raiseInvalidCache(functionA);
+    if (object != nullptr && settings == nullptr) {
+      throw ert_Error("%s:\ninvalid cache object (%s)", functionA.c_str(),
+                      object->classId().name);
+    }
     return settings;
   }
 
   // Of the last operation.
   mutable vcr_LastValue<int64> cacheBytesE;
-
- private:
-  [[noreturn]] void raiseInvalidCache(vcr_ClusterFunction functionA) const;
 };
 
 FACE_NAMESPACE_END

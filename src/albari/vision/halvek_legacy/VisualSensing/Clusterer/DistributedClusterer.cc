@@ -32,7 +32,7 @@ void check(const vcr_DistributedClustererJobResult& resultA,
 bool vcr_DistributedClusterer::findNeighbours(
     vcr_ClusterFunction functionA, const vcr_CueInfoBase& cueInfoBaseA,
     vcr_Neighbours& neighboursA) const {
-  cacheSettings<vcr_ClustererCache>(functionA);  // Jobs have their own.
+  cacheSettings<vcr_ClustererCache>(kCreateCache);  // Jobs have their own.
   const char* const functionName = vcr_name(functionA);
   const vcr_DistributedClustererJob job(neighboursA.thr, cueInfoBaseA,
                                         functionName, threadCount);
