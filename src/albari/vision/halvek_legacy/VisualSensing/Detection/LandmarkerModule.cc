@@ -22,9 +22,16 @@ namespace {
 egp_SpatialGraph fitted(const egp_SpatialGraph& templateA,
                         const egp_SpatialGraph& landmarksA) {
   egp_SpatialGraph graph = templateA;
-  ege_RBFMap3D map;
-  egp_rbfMap3D(graph, landmarksA, map, ets_RIGID, ege_RBF_LINEAR);
-  graph.map(map);
+  const int32 common = egp_CommonNodes(graph, landmarksA).indices1.size();
+  if (common == 2 || common == 3) {
+    // So few do not show how the head is turned.
+    graph.transform(landmarksA.principalMat, {});
+    graph.mapXY(egp_alt(graph, landmarksA, ets_RIGID));
+  } else {
+    ege_RBFMap3D map;
+    egp_rbfMap3D(graph, landmarksA, map, ets_RIGID, ege_RBF_LINEAR);
+    graph.map(map);
+  }
   graph.principalMat = landmarksA.principalMat;
   return graph;
 }

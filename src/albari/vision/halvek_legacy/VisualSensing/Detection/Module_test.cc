@@ -192,6 +192,7 @@ egp_SpatialGraph forUsers(const egp_SpatialGraph& usersA,
 }
 
 // Detectors look at the image, and mostly find landmarks without their depths.
+// With two or three, the pose counts, too.
 TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
   const egp_SpatialGraph face = faceOf({{-30, -20, 0},
                                         {30, -20, 0},
@@ -203,15 +204,19 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
        {ets_Float3DVec(0, 0, 0), {0, 0, 40}, {10, 30, 15}, {0, -45, 0}}) {
     egp_SpatialGraph turned = face;
     turned.transform(vde_poseMat(pose, vde_EULER_ZXY) * 2, {});
-    egp_SpatialGraph found;
-    for (int32 id = 0; id < 5; ++id) {
-      const ets_Float3DVec& place = turned.position(id);
-      found.addNode(id, {place.x - 1, place.y, 0});
-    }
-    const egp_SpatialGraph graph = forUsers(face, found);
-    for (int32 id = 0; id < face.nodeCount(); ++id) {
-      const ets_Float2DVec miss(graph.position(id) - turned.position(id));
-      EXPECT_LT(miss.norm(), id < 5 ? 0.1 : 15) << id << " at " << pose.y;
+    for (const int32 known : {2, 3, 5}) {
+      egp_SpatialGraph found;
+      found.principalMat = vde_poseMat(pose, vde_EULER_ZXY);
+      for (int32 id = 0; id < known; ++id) {
+        const ets_Float3DVec& place = turned.position(id);
+        found.addNode(id, {place.x - 1, place.y, 0});
+      }
+      const egp_SpatialGraph graph = forUsers(face, found);
+      for (int32 id = 0; id < face.nodeCount(); ++id) {
+        const ets_Float2DVec miss(graph.position(id) - turned.position(id));
+        EXPECT_LT(miss.norm(), known < 5 || id < 5 ? 0.1 : 15)
+            << id << " of " << known << " at " << pose.y;
+      }
     }
   }
 }

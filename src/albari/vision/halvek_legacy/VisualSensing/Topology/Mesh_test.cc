@@ -145,23 +145,29 @@ TEST(MeshTest, FitsLandmarks) {
   EXPECT_LT(distance(other.graph(false), face), 1e-2);
 }
 
-// As detectors find them in an image.
+// As detectors find them in an image. With two or three, the pose counts, too.
 TEST(MeshTest, FitsLandmarksWithoutTheirDepths) {
-  vtp_Topology shape = makeFaceShape();
-  const egp_SpatialGraph ahead = shape.graph();
-  shape.transform(vde_poseMat({10, 20, 15}, vde_EULER_ZXY) * 2);
-  const egp_SpatialGraph truth = shape.graph();
-  vtp_Mesh mesh;
-  egp_SpatialGraph seen;
-  for (int32 i = 0; i < truth.nodeCount(); ++i) {
-    mesh.addNode(ahead.position(i), i);
-    if (i < 5) seen.addNode(i, {truth.position(i).x, truth.position(i).y, 0});
+  const ets_Float3DMat pose = vde_poseMat({10, 20, 15}, vde_EULER_ZXY);
+  for (const int32 landmarks : {2, 3, 5}) {
+    SCOPED_TRACE(landmarks);
+    vtp_Topology shape = makeFaceShape();
+    const egp_SpatialGraph ahead = shape.graph();
+    shape.transform(pose * 2);
+    const egp_SpatialGraph truth = shape.graph();
+    vtp_Mesh mesh;
+    egp_SpatialGraph seen;
+    seen.principalMat = pose;
+    for (int32 i = 0; i < truth.nodeCount(); ++i) {
+      mesh.addNode(ahead.position(i), i);
+      const ets_Float3DVec& place = truth.position(i);
+      if (i < landmarks) seen.addNode(i, {place.x, place.y, 0});
+    }
+    mesh.fitToGraph(seen);
+    const egp_SpatialGraph face = mesh.graph(false);
+    EXPECT_LT(distanceInImage(face, truth), 0.1);
+    EXPECT_NEAR(face.position(2).z - face.position(0).z,
+                truth.position(2).z - truth.position(0).z, 0.1);
   }
-  mesh.fitToGraph(seen);
-  const egp_SpatialGraph face = mesh.graph(false);
-  EXPECT_LT(distanceInImage(face, truth), 0.1);
-  EXPECT_NEAR(face.position(2).z - face.position(0).z,
-              truth.position(2).z - truth.position(0).z, 0.1);
 }
 
 // No other face has those of the mesh.
