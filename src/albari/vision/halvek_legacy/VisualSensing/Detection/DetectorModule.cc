@@ -78,7 +78,7 @@ void vde_DetectorModule::outProcess() {
     commonDCR().setTopFlag(false);
     return;
   }
-  const vde_DetInfo& info = foundE[orderE[nextE++]];
+  const vde_DetInfo& info = foundE[orderE[nextE]];
   const ets_FloatRect box(
       info.uls.x, info.uls.y,
       info.uls.x + info.uls.z * static_cast<float>(worker().width()),
@@ -95,6 +95,7 @@ void vde_DetectorModule::outProcess() {
   commonDCR() =
       frameE.result(graph, box, {info.tilt, info.pan, info.roll},
                     static_cast<float>((confidence + 1.0) * 0.5), info.act > 0);
+  ++nextE;
 }
 
 FACE_NAMESPACE_END

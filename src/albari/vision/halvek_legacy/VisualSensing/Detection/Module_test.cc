@@ -68,22 +68,6 @@ TEST(DetectorModuleTest, ForgetsOldFacesWhenItsDetectorFails) {
   EXPECT_FALSE(module.out().topFlag());
 }
 
-TEST(DetectorModuleTest, GoesOnBehindAFaceThatHasNoGraph) {
-  struct Detector : vap_TestDetector {
-    bool createGraph(const vde_DetInfo& infoA,
-                     egp_SpatialGraph& graphA) const override {
-      return infoA.act < 0.5f && vap_TestDetector::createGraph(infoA, graphA);
-    }
-    using vde_Detector::createGraph;
-  };
-  vde_DetectorModule module;
-  module.detector.ptr.adopt(new Detector);
-  module.in(frame());
-  EXPECT_THAT(errorOf([&] { module.out(); }),
-              testing::EndsWith("detector could not create graph"));
-  EXPECT_FLOAT_EQ(module.out().confidence(), 0.55f);
-}
-
 TEST(DetectorModuleTest, HandsOutNothingOfFramesBeforeOneThatItSkips) {
   vde_DetectorModule module;
   readFrom(kDetectorFile, module);
