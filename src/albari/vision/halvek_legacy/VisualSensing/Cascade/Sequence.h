@@ -44,7 +44,8 @@ class vbs_TmplSequence : public ebs_TmplRecord<Self, Feature> {
   int32 atoms() const override { return sum(&Feature::atoms, arrE.size()); }
   int32 stages() const override { return sum(&Feature::stages, arrE.size()); }
   int32 activeStages() const override {
-    return sum(&Feature::activeStages, activeSize());
+    return sum(&Feature::activeStages,
+               activeSizeE < 0 ? arrE.size() : activeSize());
   }
   // The first of all stages, at least one.
   void activeStages(int32 stagesA) override;
@@ -115,9 +116,7 @@ class vbs_TmplSequence : public ebs_TmplRecord<Self, Feature> {
   }
 
  private:
-  int32 activeSize() const {
-    return activeSizeE < 0 ? arrE.size() : std::min(activeSizeE, arrE.size());
-  }
+  int32 activeSize() const { return std::min(activeSizeE, arrE.size()); }
   // All elements were found to be features.
   const Feature& feature(int32 indexA) const {
     return static_cast<const Feature&>(*arrE[indexA].ptr);
@@ -146,7 +145,9 @@ class vbs_TmplSequence : public ebs_TmplRecord<Self, Feature> {
   }
 
   ebs_ObjectArr arrE;
-  int32 activeSizeE = 0;  // How many features are used; negative for all.
+  // How many features are used. If it is negative, none are, but the stages of
+  // all count as active.
+  int32 activeSizeE = 0;
 };
 
 template <typename Self, typename Feature>

@@ -113,6 +113,12 @@ TEST(SequenceTest, HoldsOnlyFeatures) {
             }),
             "");
   EXPECT_EQ(copy.test(vlf_Patch()), vbs_REJECTED);
+
+  std::string unused = data;
+  unused.replace(unused.rfind("= 1"), 3, "= -1");
+  copy = readFrom<vlf_Sequence>(unused);
+  EXPECT_EQ(copy.activeStages(), features.activeStages());
+  EXPECT_EQ(copy.test(vlf_Patch()), vbs_REJECTED);
 }
 
 // The feature adds 3 to the activity of the branch.
