@@ -24,9 +24,9 @@ struct Command {
 
 // The first one counts with which the text begins.
 constexpr Command kCommands[] = {
-    {"mirrorhor",
+    {"mirrorhor;",
      [](vlf_Feature& featureA, const char*) { featureA.mirror(0); }},
-    {"mirrorver",
+    {"mirrorver;",
      [](vlf_Feature& featureA, const char*) { featureA.mirror(90); }},
     {"specsroll=", &setAngle<&vlf_Specs::roll>},
     {"specspan=", &setAngle<&vlf_Specs::pan>},
@@ -81,7 +81,7 @@ void vlf_configure(vlf_Feature& featureA, const ebs_String& commandA) {
   }
   for (size_t start = 0; start < commands.size();) {
     const size_t end = commands.find(';', start);
-    run(featureA, commands.substr(start, end - start), commands);
+    run(featureA, commands.substr(start, end + 1 - start), commands);
     start = end + 1;
   }
 }

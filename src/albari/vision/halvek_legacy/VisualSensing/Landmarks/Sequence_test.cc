@@ -174,7 +174,7 @@ struct ConfigureCase {
 TEST(ConfigureTest, RunsCommandsInOrder) {
   for (const auto& [command, pan, roll, activeStages] :
        {ConfigureCase{"", 10, 20, 4}, ConfigureCase{"mirror hor;", -10, -20, 4},
-        ConfigureCase{"mirror vert;", -10, 160, 4},
+        ConfigureCase{"mirror ver;", -10, 160, 4},
         ConfigureCase{"roll 90 ; clip\tstages = 1;", 10, 110, 3},
         ConfigureCase{"specs roll = 30; roll -90;", 10, -60, 4},
         ConfigureCase{"specs pan=-5; active stages=2;", -5, 20, 2},
@@ -205,7 +205,8 @@ TEST(ConfigureTest, RefusesWhatItDoesNotUnderstand) {
   StagedFeature feature(4);
   EXPECT_THAT(errorOf([&] { vlf_configure(feature, "mirror hor"); }),
               EndsWith("command 'mirrorhor' must terminate with ';'"));
-  for (const char* const command : {";", "mirror;", "turn 90;"}) {
+  for (const char* const command :
+       {";", "mirror;", "mirror vert;", "turn 90;"}) {
     EXPECT_THAT(errorOf([&] { vlf_configure(feature, command); }),
                 HasSubstr("Could not parse"))
         << command;
