@@ -162,6 +162,7 @@ void vpf_PoseFeature::turn(vbs_Turn turnA) {
 
 std::vector<vpf_PoseFeature::Variant> vpf_PoseFeature::variants(
     float rollStartA, float rollExtentA, bool compactA) const {
+  feature(0);  // Raises if there is none.
   std::vector<Variant> variants;
   for (const vpf_RollStep& step :
        vpf_rollSteps(features.size(), rollStartA, rollExtentA)) {
@@ -186,11 +187,12 @@ void vpf_PoseFeature::scan(const vpf_SatScanner& scannerA,
 }
 
 void vpf_PoseFeature::listGraphs(ebs_ObjectList& graphsA) {
+  constexpr char kFunction[] =
+      "void vpf_PoseFeature::setGraphId( ebs_ObjectList &graphListA ) const";
+  feature(0, kFunction);  // Raises if there is none.
   ebs_ObjectList listed;
   for (int32 i = 0; i < features.size(); ++i) {
-    vpf_PyramidSatFeature copy = feature(
-        i,
-        "void vpf_PoseFeature::setGraphId( ebs_ObjectList &graphListA ) const");
+    vpf_PyramidSatFeature copy = feature(i, kFunction);
     copy.firstGraph = graphsA.size();
     for (int32 k = 0; k < copy.graphs.size(); ++k) {
       graphsA.append(copy.graphs.elementAs<egp_SpatialGraph>(k));

@@ -58,6 +58,8 @@ TEST(PyramidSatDetectorTest, LooksWithOneChannelAtATime) {
   ebs_ObjectList graphs;
   for (const int32 channel : {0, 1}) detector.listGraphs(channel, graphs);
   EXPECT_EQ(graphs.size(), 2);
+  EXPECT_THAT(errorOf([&] { vpf_PoseFeature().listGraphs(graphs); }),
+              HasSubstr("empty pyramidFeatureList"));
   detector.setRange(1, 12, 20);
   EXPECT_EQ(foundIn(detector, 1, twoTestFaces()),
             "(32 16 2) pan -30 roll 0 graph 1  ");
