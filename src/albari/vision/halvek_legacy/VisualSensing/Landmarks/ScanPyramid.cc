@@ -35,8 +35,6 @@ vlf_ScanPyramid::vlf_ScanPyramid(const vlf_ScanSettings& settingsA,
   require(window.width > 0 && window.height > 0, "patch size is empty");
   require(std::max(window.width, window.height) <= eim_MAX_SIDE,
           "no image has room for the patch");
-  require(settingsE.scaleStep >= vbs_MIN_SCALE_STEP,
-          "scale step must be at least 1.01");
   require(minScaleA > 0, "smallest scale must be above 0");
   require(settingsE.sectionHeight >= 0, "section height is negative");
   require(settingsE.borderWidth >= 0 && settingsE.borderWidth <= eim_MAX_SIDE,
@@ -60,6 +58,9 @@ vlf_ScanPyramid::vlf_ScanPyramid(const vlf_ScanSettings& settingsA,
 bool vlf_ScanPyramid::nextScale() {
   const float next = scaleE * settingsE.scaleStep;
   if (next >= maxScaleE) return false;
+  constexpr ert_Require require{"vlf_ScanPyramid"};
+  require(settingsE.scaleStep >= vbs_MIN_SCALE_STEP,
+          "scale step must be at least 1.01");
   scaleE = next;
   makeImage();
   return true;
