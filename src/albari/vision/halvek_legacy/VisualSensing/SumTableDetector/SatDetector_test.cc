@@ -122,18 +122,24 @@ TEST(SatFeatureTest, LetsOtherFeaturesLookFirst) {
               EndsWith("no pre feature attached"));
 }
 
-// Those stand for all places, the last ones in the image, too.
-TEST(SatFeatureTest, LooksFirstAtAFewPlaces) {
-  const eim_ByteImage image = stripes(20, 25);
+TEST(SatScannerTest, NeedsNoStepForOneScale) {
   vpf_SatScanner scanner;
-  scanner.patchWidth = scanner.patchHeight = 8;
-  scanner.assign(image, {});
-  for (const int32 stride : {2, 3, 4, 5, 99}) {
-    std::vector<int32> looks(scanner.columns() * scanner.rows());
-    vpf_forPlaces(scanner, &seesAll(), stride, 0, 1, [&](int32 xA, int32 yA) {
-      ++looks.at(xA + yA * scanner.columns());
+  scanner.maxScale = scanner.scaleStep = 1;
+  scanner.assign(stripes(40, 40), {});
+  EXPECT_FALSE(scanner.next());
+}
+
+TEST(SatFeatureTest, LooksFirstAtAFewPlaces) {
+  for (const auto& [side, last] : {std::pair(101, 75), {31, 3}, {28, -1}}) {
+    vpf_SatScanner scanner;
+    scanner.assign(stripes(side, side), {});
+    int32 looks = 0, furthest = -1;
+    vpf_forPlaces(scanner, &seesAll(), 4, 0, 1, [&](int32 xA, int32 yA) {
+      ++looks;
+      furthest = std::max({furthest, xA, yA});
     });
-    EXPECT_THAT(looks, testing::Each(1)) << stride;
+    EXPECT_EQ(furthest, last);
+    EXPECT_EQ(looks, (last + 1) * (last + 1));
   }
 }
 

@@ -236,13 +236,13 @@ void vpf_forPlaces(const vpf_SatScanner& scannerA, const vpf_Feature* preA,
   const int32 rows = scannerA.rows();
   if (preA == nullptr) return callFor(0, 0, columns, rows);
   scannerA.requireFits(*preA);
-  for (int32 top = 0; top < rows; top += strideA) {
-    const int32 bottom = std::min(top + strideA, rows);
-    for (int32 left = 0; left < columns; left += strideA) {
-      const int32 right = std::min(left + strideA, columns);
-      const float activity = scannerA.activity(
-          *preA, (left + right) / 2, (top + bottom) / 2, minContrastA);
-      if (activity > preActivityA) callFor(left, top, right, bottom);
+  const int32 half = strideA / 2;
+  for (int32 y = half; y <= rows - half; y += strideA) {
+    for (int32 x = half; x <= columns - half; x += strideA) {
+      const float activity = scannerA.activity(*preA, x, y, minContrastA);
+      if (!(activity > preActivityA)) continue;
+      callFor(x - half, y - half, x - half + strideA,
+              std::min(y - half + strideA, rows));
     }
   }
 }

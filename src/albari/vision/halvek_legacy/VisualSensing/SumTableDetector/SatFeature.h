@@ -89,7 +89,8 @@ void vpf_refineRolls(const vpf_SatScanner& scannerA,
                      vde_DetInfoArr& infoArrA);
 
 // Calls the function with all places of one scale, or only those about which a
-// feature sees more than that. It looks at every so many places.
+// feature sees more than that. It looks at every so many places, but not at
+// what these leave at the end.
 void vpf_forPlaces(const vpf_SatScanner& scannerA, const vpf_Feature* preA,
                    int32 strideA, float preActivityA, float minContrastA,
                    const std::function<void(int32 xA, int32 yA)>& functionA);
