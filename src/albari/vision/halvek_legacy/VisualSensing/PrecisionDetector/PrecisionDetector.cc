@@ -210,8 +210,8 @@ void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
   const auto isDone = [&] {
     return maxHits >= 0 && scanA.hits.size() >= maxHits;
   };
-  // The sums of one take 35 MB.
-  constexpr int32 kMaxTileSize = 1024;
+  // The sums of one take up to 134 MB.
+  constexpr int32 kMaxTileSize = 2048;
   const float tileSize = static_cast<float>(std::min(splitSize, kMaxTileSize));
   Pyramid pyramid(imageA, regionA);
   Tile tile(patchSize, memoryE.tile, memoryE.sums);
