@@ -14,7 +14,9 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/PatchImageTrafo.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/SelectiveGraphMerger.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Sequence.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/SingleLocalDetector.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Landmarks/Tree.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/TwoPointPoseEstimator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/test_util.h"
@@ -401,6 +403,27 @@ TEST(SingleLocalDetectorTest, PutsItsGraphOnThePart) {
   detector.scaleStep = 1.001f;
   EXPECT_THAT(errorOf([&] { detector.process(ground(9, 9), face, graph); }),
               EndsWith("lead nowhere"));
+}
+
+TEST(SingleLocalDetectorTest, FindsPartsByTrees) {
+  vlf_SingleLocalDetector detector = partDetector();
+  detector.refGraph.set(graphOf({{8, 8, 0}}));
+  detector.stageBase = 1e-6f;
+  // All windows pass the first stage.
+  std::string first = written(markFeature());
+  for (size_t i; (i = first.find("-64")) != std::string::npos;) {
+    first.replace(i, 3, "1");
+  }
+  vlf_Sequence stages;
+  stages.append(readFrom<vlf_CompactQuadFeature>(first));
+  stages.append(markFeature());
+  vlf_Tree tree;
+  tree.root.set(stages);
+  detector.feature.set(tree);
+  egp_SpatialGraph graph = meanFace();
+  graph.translate(ets_Float2DVec(80, 80 - 7));
+  detector.process(marksAt({{70, 80}}), graph, graph);
+  expectNodes(graph, {{70, 80}}, 0.1f);
 }
 
 // As a vde_LocalPoseDetector asks for heads that look to the other side.

@@ -108,9 +108,14 @@ void vlf_SingleLocalDetector::scan(const eim_ByteImage& imageA,
   vlf_Patch patch(featureA.patchWidth(), featureA.patchHeight());
   if (!patch.setImage(imageA, integral)) return;
   vlf_Opinion opinion;
+  const int32 stages = featureA.activeStages();
   const auto weigh = [&](int32 xA, int32 yA) {
     if (!patch.moveTo(xA, yA)) return;
-    const double weight = vlf_weigh(featureA, patch, stageBase, opinion);
+    double weight = vlf_weigh(featureA, patch, stageBase, opinion);
+    // Trees do not tell how many stages they have.
+    if (stages < 0 && stageBase > 0) {
+      weight *= std::pow(stageBase, stages - static_cast<int32>(opinion.stage));
+    }
     const ets_Double2DVec center(xA + patch.width * 0.5,
                                  yA + patch.height * 0.5);
     sumsA.centers += center * (weight * scaleA);
