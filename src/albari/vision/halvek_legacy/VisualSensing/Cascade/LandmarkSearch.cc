@@ -26,14 +26,10 @@ struct Movement {
   ege_Cluster2D from, to;
 };
 
-// Without their depths, which those that were looked for have not.
 void addMissingNodes(const egp_SpatialGraph& fromA, egp_SpatialGraph& graphA) {
   for (int32 i = 0; i < fromA.nodeCount(); ++i) {
     const egp_SpatialNode& node = fromA.node(i);
-    if (graphA.nodeIndex(node.id) >= 0) continue;
-    egp_SpatialNode& added = graphA.addNode();
-    added = node;
-    added.position.z = 0;
+    if (graphA.nodeIndex(node.id) < 0) graphA.addNode() = node;
   }
 }
 

@@ -186,8 +186,7 @@ TEST(LocalDetectorTest, KeepsNodesThatItDoesNotKnow) {
   graph.addNode(9, {1, 2, 30});
   detector.process(threeMarks(), graph, graph);
   expectNodes(graph, {{72, 61}, {109, 63}, {90, 98}, {1, 2}});
-  // Depths of some landmarks alone would turn the head.
-  EXPECT_EQ(graph.position(3).z, 0);
+  EXPECT_EQ(graph.position(3).z, 30);
 }
 
 TEST(LocalDetectorTest, ReadsBothFormsOfItsNodes) {
