@@ -1,6 +1,7 @@
 #ifndef ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_CASCADE_CASCADE_H_
 #define ALBARI_VISION_HALVEK_LEGACY_VISUALSENSING_CASCADE_CASCADE_H_
 
+#include <limits>
 #include <utility>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/FloatArr.h"
@@ -125,6 +126,10 @@ esm_InStream& vbs_TmplCascade<Self, Feature, Element>::read(esm_InStream& inA) {
   try {
     ebs_TmplRecord<Self, Feature>::read(inA);
     readElements(inA);
+    if (accThrArrE.size() == 0) {  // No stage accepts.
+      accThrArrE.size(stages(), false);
+      accThrArrE.fill(std::numeric_limits<float>::max());
+    }
     checkIntegrity();
   } catch (...) {
     stageSizeArrE.clear();
