@@ -12,6 +12,14 @@ int32 vbf_Stages::patchHeight() const {
   return featuresE.size() == 0 ? 0 : feature(0).patchHeight();
 }
 
+int32 vbf_Stages::usedWidth() const {
+  int32 width = 0;
+  for (int32 i = 0; i < featuresE.size(); ++i) {
+    width = std::max(width, feature(i).usedWidth());
+  }
+  return width;
+}
+
 float vbf_Stages::activity(const uint32* columnWordsA, int32 maxStagesA) const {
   const int32 count = std::min(featuresE.size(), maxStagesA);
   if (count <= 0) return 1;
@@ -69,11 +77,6 @@ void vbf_Stages::checkStages() const {
   require(thresholdsE.size() >= count, "thresholds are missing");
   require(weightsE.size() == 0 || weightsE.size() >= count,
           "weights are missing");
-  for (int32 i = 0; i < count; ++i) {
-    require(feature(i).patchWidth() <= patchWidth() &&
-                feature(i).patchHeight() <= patchHeight(),
-            "the first feature has a smaller patch than another one");
-  }
 }
 
 FACE_NAMESPACE_END

@@ -17,6 +17,7 @@ class vbf_Stages : public vbf_Feature {
   // The first feature's; 0 without one.
   int32 patchWidth() const override;
   int32 patchHeight() const override;
+  int32 usedWidth() const override;
   float activity(const uint32* columnWordsA) const override {
     return activity(columnWordsA, std::numeric_limits<int32>::max());
   }
@@ -25,8 +26,8 @@ class vbf_Stages : public vbf_Feature {
   float activity(const uint32* columnWordsA, int32 maxStagesA) const;
 
  protected:
-  // Raises if there is not one threshold for each feature, if a weight is
-  // missing, or if the first feature needs a smaller window than another one.
+  // Raises if there is not one threshold for each feature, or if a weight is
+  // missing.
   void checkStages() const;
 
   ebs_ObjectArr featuresE;

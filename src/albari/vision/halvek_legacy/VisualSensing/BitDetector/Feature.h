@@ -25,6 +25,8 @@ class vbf_Feature : public ebs_TmplInterface<vbf_Feature> {
 
   virtual int32 patchWidth() const = 0;
   virtual int32 patchHeight() const = 0;
+  // How many columns it looks at.
+  virtual int32 usedWidth() const { return patchWidth(); }
   // Above 0 if it may be there. The words are those of all columns.
   virtual float activity(const uint32* columnWordsA) const = 0;
   // The same of several windows side by side, of which this is the first. Some

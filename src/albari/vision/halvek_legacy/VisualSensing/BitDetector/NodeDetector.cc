@@ -29,7 +29,7 @@ vbf_NodeDetector::Features vbf_NodeDetector::features(
   Features features;
   for (int32 i = 0; i < scanNodes.size(); ++i) {
     features.push_back(&arrA[i].object<vbf_Feature>());
-    require(features.back()->patchWidth() <= patchWidth,
+    require(features.back()->usedWidth() <= patchWidth,
             "a feature needs a larger patch");
   }
   return features;

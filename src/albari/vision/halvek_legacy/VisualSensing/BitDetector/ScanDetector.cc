@@ -255,7 +255,7 @@ std::vector<vbf_ScanDetector::Step> vbf_ScanDetector::steps() const {
   const auto add = [&](const vbf_Feature& featureA,
                        const vbf_BitParam& bitParamA) {
     steps.push_back({&featureA, bitParamA});
-    if (steps.back().feature->patchWidth() > width()) {
+    if (steps.back().feature->usedWidth() > width()) {
       throw ert_Error("%s:\nfeature needs a larger patch", kInit);
     }
   };

@@ -255,9 +255,12 @@ TEST(CascadeTest, RefusesFeaturesThatDoNotFit) {
   const size_t second = text.rfind("patch width");
   std::string wide = text;
   wide.replace(wide.find("patch width =  8"), 16, "patch width =  7");
-  EXPECT_THAT(
-      errorOf([&] { readFrom<vbf_Cascade>(wide); }),
-      EndsWith("the first feature has a smaller patch than another one"));
+  vbf_ScanDetector detector = faceDetector();
+  detector.feature.set(readFrom<vbf_Cascade>(wide));
+  EXPECT_THAT(errorOf([&] { windowsOf(detector); }),
+              EndsWith("feature needs a larger patch"));
+  detector.patchWidth = 8;
+  EXPECT_EQ(errorOf([&] { windowsOf(detector); }), "");
   text.replace(text.find("=  8", second), 4, "=  9");
   EXPECT_THAT(errorOf([&] { readFrom<vbf_Cascade>(text); }),
               testing::HasSubstr("data do not fit a patch of 9 x 8 pixels"));
