@@ -78,9 +78,13 @@ int32 vlf_WindowDetector::process(const eim_ByteImage& imageA,
   }
   ets_IntRect region = imageA.rect();
   if (!regionA.isEmpty()) region = region.intersect(regionA);
-  for (ets_IntRect& rect : plan.exclusions) {
-    rect += ets_Int2DVec() - region.vecMin;
+  std::vector<ets_IntRect> exclusions;
+  for (const ets_IntRect& rect : plan.exclusions) {
+    if (rect.intersect(region).isEmpty()) continue;
+    exclusions.push_back(rect);
+    exclusions.back() += ets_Int2DVec() - region.vecMin;
   }
+  plan.exclusions.swap(exclusions);
   eim_ByteImage part;
   part.copy(imageA, region);
   vbs_TmplScan<vlf_Feature> scan(plan);
