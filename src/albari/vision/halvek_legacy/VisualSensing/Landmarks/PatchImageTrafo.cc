@@ -48,8 +48,9 @@ struct View {
 // The affine part of the map tells how size and roll of the head change.
 void mapFace(egp_SpatialGraph& graphA, const ets_VectorMap2D& mapA,
              const ets_Float2DMat& affineA) {
-  const float scale = std::sqrt(std::max(affineA.det(), 0.0f));
-  const ets_Float2DMat roll = affineA * (scale > 0 ? 1 / scale : 1);
+  // Mirrors keep the depths.
+  const float scale = affineA.det() > 0 ? std::sqrt(affineA.det()) : 1;
+  const ets_Float2DMat roll = affineA * (1 / scale);
   graphA.principalMat = ets_Float3DMat(roll.m[0][0], roll.m[0][1], 0,
                                        roll.m[1][0], roll.m[1][1], 0, 0, 0, 1) *
                         graphA.principalMat;
