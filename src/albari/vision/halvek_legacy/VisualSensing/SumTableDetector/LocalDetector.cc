@@ -239,8 +239,8 @@ void vpf_LocalDetector::look(const vpf_Feature& featureA,
   float worst = std::numeric_limits<float>::max();
   ets_Float2DVec sum, bestPlace;
   do {
-    const float activity =
-        std::tanh(0.5f * 0.01f * scannerA.activity(featureA, minContrast));
+    const float activity = static_cast<float>(
+        std::tanh(0.5 * 0.01 * scannerA.activity(featureA, minContrast)));
     const ets_Float2DVec place(scannerA.position());
     if (activity > 0) {
       total += activity;
