@@ -23,6 +23,13 @@ constexpr char kList[] =
 // Formulas come from files; deeper ones could exhaust the stack.
 constexpr int kMaxNesting = 256;
 
+// See map().
+#ifdef FACE_NAMESPACE
+constexpr bool kTermsFromRight = true;
+#else
+constexpr bool kTermsFromRight = false;
+#endif
+
 struct Function {
   const char* name;
   double (*function)(double);
@@ -58,7 +65,6 @@ class Parser {
   }
 
  private:
-  // From the right: 8 / 4 / 2 is 8 / (4 / 2).
   double term() {
     std::vector<double> factors{factor()};
     std::vector<bool> divides;
@@ -67,6 +73,13 @@ class Parser {
       if (!isQuotient && !accept("*")) break;
       divides.push_back(isQuotient);
       factors.push_back(factor());
+    }
+    if (!kTermsFromRight) {
+      double value = factors[0];
+      for (size_t i = 0; i < divides.size(); ++i) {
+        value = divides[i] ? value / factors[i + 1] : value * factors[i + 1];
+      }
+      return value;
     }
     double value = factors.back();
     for (size_t i = divides.size(); i-- > 0;) {

@@ -26,8 +26,8 @@ class vop_ScriptSclOp
   // Text may have the bare formula in the braces, with comments.
   esm_InStream& read(esm_InStream& inA) override;
 
-  // Products and quotients are taken from the right, as calibration curves were
-  // made so: 8 / 4 / 2 is 4, 12 / 2 * 3 is 2.
+  // The face tracker takes products and quotients from the right, as its
+  // calibration curves were made so: 8 / 4 / 2 is 4, 12 / 2 * 3 is 2.
   //
   // Raises if the formula has a mistake. Impossible operations give infinite
   // values or NaN.
