@@ -7,6 +7,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/GenderClassifier/GaborGenderFeature.h"
 #include "albari/vision/halvek_legacy/VisualSensing/GenderClassifier/Library.h"
 #include "albari/vision/halvek_legacy/VisualSensing/GenderClassifier/RectGenderFeature.h"
+#include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/Sequence.h"
 #include "albari/vision/halvek_legacy/VisualSensing/SumTableDetector/test_util.h"
 
 FACE_NAMESPACE_BEGIN
@@ -58,6 +59,19 @@ TEST(RectGenderFeatureTest, LooksWhereTheFaceIs) {
     }
     EXPECT_EQ(feature.value(image, landmarks(8, 8, 1e6f)), 0);
   }
+}
+
+// Some know nothing of the sums of these.
+TEST(RectGenderFeatureTest, ShowsFeaturesTheirPixels) {
+  vpf_Sequence sequence;
+  sequence.featureArr.append().set(faceFeature());
+  std::string text = written(sequence);
+  for (const char* const size : {"width =  0", "height = 0"}) {
+    text[text.find(size) + 9] = '8';
+  }
+  vgc_RectGenderFeature feature = rectGenderFeature();
+  feature.featureArr[0].set(readFrom<vpf_Sequence>(text));
+  EXPECT_NEAR(feature.value(twoTestFaces(), landmarks(8, 8, 1)), kSeen, 1e-5);
 }
 
 // Their rows are not summed up all at once.

@@ -63,20 +63,24 @@ float vgc_RectGenderFeature::value(const eim_ByteImage& imageA,
 float vgc_RectGenderFeature::valueAt(const eim_ByteImage& imageA,
                                      const ets_Float3DVec& positionA) const {
   const auto& feature = featureArr.elementAs<vpf_Feature>(0);
+  if (feature.patchWidth() > patchWidth ||
+      feature.patchHeight() > patchHeight) {
+    throw ert_Error(
+        "vgc_RectGenderFeature:\n%s needs a window of %i x %i pixels",
+        feature.classId().name, feature.patchWidth(), feature.patchHeight());
+  }
   vpf_SatScanner scanner;
   scanner.patchWidth = patchWidth;
   scanner.patchHeight = patchHeight;
   scanner.minScale = std::max(positionA.z, 1.0f);
   scanner.maxScale = scanner.minScale;
-  scanner.scaleStep = scaleStep;
   scanner.borderWidth = borderWidth;
   scanner.borderHeight = borderHeight;
-  scanner.requireFits(feature);
   scanner.assign(imageA, {});
   do {
     const ets_Int2DVec place = scanner.placeOf(positionA);
     if (scanner.hasPlace(place.x, place.y)) {
-      return vgc_valueOf(scanner.activity(feature, place.x, place.y, 0));
+      return vgc_valueOf(feature.activity(scanner.pixels(place.x, place.y)));
     }
   } while (scanner.next());
   return 0;

@@ -34,7 +34,7 @@ class vgc_RectGenderFeature
   ebs_ObjectArr featureArr;  // The first one is a vpf_Feature.
   int32 patchWidth = 28;     // Of its window.
   int32 patchHeight = 28;
-  float scaleStep = 1.18921f;  // Above 1.
+  float scaleStep = 1.18921f;  // Only stored: the face tells its scale.
   int32 borderWidth = 2;       // Of what is cut out about the window.
   int32 borderHeight = 2;
   egp_SpatialGraph refGraph;  // In the window.

@@ -100,6 +100,11 @@ ets_Int2DVec vpf_SatScanner::placeOf(const ets_Float3DVec& positionA) const {
           ebs_roundToInt32(positionA.y / scale) + borderHeight - stateE->top};
 }
 
+vpf_Pixels vpf_SatScanner::pixels(int32 xA, int32 yA) const {
+  const vlf_Patch patch = stateE->patch(xA, yA);
+  return {patch.pixels, patch.imgWidth};
+}
+
 void vpf_SatScanner::requireFits(const vpf_Feature& featureA) const {
   const int32 width = featureA.patchWidth();
   const int32 height = featureA.patchHeight();

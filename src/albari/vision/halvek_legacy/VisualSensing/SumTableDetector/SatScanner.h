@@ -74,6 +74,8 @@ class vpf_SatScanner : public ebs_TmplRecord<vpf_SatScanner> {
   }
   // The place that is closest to a position.
   ets_Int2DVec placeOf(const ets_Float3DVec& positionA) const;
+  // Of the window at a place.
+  vpf_Pixels pixels(int32 xA, int32 yA) const;
 
   // Raises if the feature needs a larger window, however it is turned.
   void requireFits(const vpf_Feature& featureA) const;
