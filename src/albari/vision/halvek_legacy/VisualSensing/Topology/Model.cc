@@ -169,7 +169,7 @@ ets_FloatVec vtp_Model::light(bool relativeA) const {
   const ets_DoubleVec fit = inverse * products;
   ets_Float3DVec direction(ets_Double3DVec(fit[0], fit[1], fit[2]));
   if (relativeA) {
-    ets_Float3DMat pose = texturePrincipalAltE.mat;
+    ets_Float3DMat pose = principalAlt().mat;
     direction = pose.normalizeDet().invert().mapVec(direction);
   }
   return lightOf(direction, static_cast<float>(fit[3]));

@@ -90,8 +90,7 @@ TEST(ModelTest, SeesTheLight) {
   wide.addTriangle({7, 8, 9});
   expectLight(vtp_Model(wide, photo, false, 1).light(false), expected);
 
-  // Seen from a face that looked to the side when the photo was taken, however
-  // it is turned later.
+  // Seen from a face as it is turned now.
   vtp_Mesh turned;
   const ets_Float3DMat back(0, 0, -1, 0, 1, 0, 1, 0, 0);
   turned.transform(back, {});
@@ -103,9 +102,10 @@ TEST(ModelTest, SeesTheLight) {
     turned.addTriangle(triangle);
   }
   model.create(turned, photo, false, 1);
+  expectLight(model.light(true), makeLight(27.3f, 0, -14.1f, 60.7f));
   model.transform(back, {});
   expectLight(model.light(false), expected);
-  expectLight(model.light(true), makeLight(27.3f, 0, -14.1f, 60.7f));
+  expectLight(model.light(true), makeLight(-14.1f, 0, -27.3f, 60.7f));
 }
 
 TEST(ModelTest, CutsThePhoto) {
