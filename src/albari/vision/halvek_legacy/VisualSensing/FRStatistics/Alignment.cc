@@ -50,7 +50,9 @@ void vfs_alignFaceAndReference(const eim_ByteImage& imageA,
 }
 
 void vfs_bendGraph(const egp_SpatialGraph& faceA, egp_SpatialGraph& graphA) {
+  const ets_Float3DMat pose = graphA.principalMat;
   graphA.mapXY(bending(graphA, faceA));
+  graphA.principalMat = pose;
 }
 
 void vfs_bendFace(const eim_ByteImage& imageA, const egp_SpatialGraph& graphA,

@@ -26,7 +26,8 @@ void vfs_alignFaceAndReference(const eim_ByteImage& imageA,
                                egp_SpatialGraph& referenceA);
 
 // Moves the nodes of a graph to where the face has them, and the others along.
-// Their depth becomes 0. A face without any of the nodes leaves them in place.
+// Their depth becomes 0, and the pose stays. A face without any of the nodes
+// leaves them in place.
 void vfs_bendGraph(const egp_SpatialGraph& faceA, egp_SpatialGraph& graphA);
 
 // Becomes the face bent, so that all nodes lie where the reference has them.

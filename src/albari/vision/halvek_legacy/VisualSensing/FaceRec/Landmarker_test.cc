@@ -226,9 +226,14 @@ INSTANTIATE_TEST_SUITE_P(
 
 TEST(ToolkitGraphCreatorTest, BendsTheGraphOfUsers) {
   vfr_ToolkitGraphCreator module;
-  module.outGraph.set(usersGraph());
+  egp_SpatialGraph graph = usersGraph();
+  graph.scale(2, {});
+  const ets_Float3DMat pose = graph.principalMat;
+  module.outGraph.set(graph);
   const epi_CommonDCR result = module.process(carrierWithFace());
   EXPECT_NEAR(leftOf(result, epi_TOOLKIT_GRAPH), 5, 1e-3);
+  EXPECT_TRUE(result.object<egp_SpatialGraph>(epi_TOOLKIT_GRAPH).principalMat ==
+              pose);
 }
 
 }  // namespace
