@@ -219,8 +219,13 @@ INSTANTIATE_TEST_SUITE_P(
         Extraction{"MoreThanThereAre",
                    {0, 1, 2, 0, 1},
                    9,
-                   {},
+                   {0, 1, 2, 0},
                    "extracted 4 of 5 requested nodes"},
+        Extraction{"OneIsMissing",
+                   {0, 1, 2, 0, 7},
+                   9,
+                   {},
+                   "id '7' not found in graph"},
         Extraction{"InAnotherGroup", {3}, 3, {}, "id '3' not found in graph"}),
     [](const auto& info) { return std::string(info.param.name); });
 

@@ -44,12 +44,12 @@ void vfr_ToolkitGraphCreator::inProcess() {
 
 ebs_IntArr vfr_ToolkitGraphCreator::arrange(
     const egp_SpatialGraph& faceA) const {
-  requireAll(faceA.nodeCount(), idArr.size());
   ebs_IntArr order;
   order.size(faceA.nodeCount(), false);
   order.setIndexes(0);
   for (int32 i = 0; i < idArr.size(); ++i) {
     const int32 node = find(faceA, idArr[i]);
+    if (i >= order.size()) continue;  // Some were asked for twice.
     int32* const place = std::find(order.begin() + i, order.end(), node);
     if (place != order.end()) {
       std::swap(order[i], *place);
