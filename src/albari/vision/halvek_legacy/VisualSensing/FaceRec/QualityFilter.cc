@@ -93,6 +93,17 @@ eim_FloatImage cutOut(const eim_ByteImage& faceA,
 
 }  // namespace
 
+esm_InStream& vfr_QualityFilter::read(esm_InStream& inA) {
+  epi_Module::read(inA);
+  const ebs_FieldReader reader{inA, ebs_version(inA, staticClassId(), kRecord)};
+  forFields(*this, [&](const char* labelA, auto& fieldA) {
+    // Any blanks may follow.
+    const std::string label(labelA);
+    reader(label.substr(0, label.find('=') + 1).c_str(), fieldA);
+  });
+  return inA;
+}
+
 void vfr_QualityFilter::inProcess() {
   const epi_CommonDCR& carrier = commonDCR();
   const auto& image = carrier.object<eim_ByteImage>(epi_MAIN_BYTE_IMAGE);

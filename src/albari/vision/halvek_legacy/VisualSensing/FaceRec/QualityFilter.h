@@ -56,6 +56,8 @@ class vfr_QualityFilter : public ebs_TmplRecord<vfr_QualityFilter, epi_Module> {
     visitA("output further info = ", selfA.outputFurtherInfo);
   }
 
+  esm_InStream& read(esm_InStream& inA) override;
+
   void collectivate() override {
     if (refGraph.ptr) refGraph.ptr->collectivate();
   }

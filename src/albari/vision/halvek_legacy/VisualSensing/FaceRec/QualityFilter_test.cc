@@ -56,6 +56,12 @@ vfr_FaceQuality measure(vfr_QualityFilter filterA, const eim_ByteImage& imageA,
   return filterA.result();
 }
 
+TEST(QualityFilterTest, ReadsTextWithoutTabs) {
+  std::string text = written(filter());
+  text.erase(std::remove(text.begin(), text.end(), '\t'), text.end());
+  EXPECT_EQ(written(readFrom<vfr_QualityFilter>(text)), written(filter()));
+}
+
 TEST(QualityFilterTest, CountsGreyLevels) {
   const vfr_FaceQuality quality =
       measure(filter(), imageOf([](int32, int32 y) { return 100 + y % 33; }));
