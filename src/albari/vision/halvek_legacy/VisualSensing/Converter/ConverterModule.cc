@@ -43,10 +43,10 @@ const void* vcv_ConverterModule::execute(const ebs_String& commandA,
                                          const void* argumentA) {
   if (commandA == kGetTemplateId) {
     checkCreators(kExecute);
-    templateIdE = cueCreator.ptr
-                      ? cueCreator.object<vcv_CueCreator>().templateId()
-                      : 0xFFFFFFFF;
-    return &templateIdE;
+    if (cueCreator.ptr) {
+      templateIdE.value = cueCreator.object<vcv_CueCreator>().templateId();
+    }
+    return &templateIdE.value;
   }
   if (commandA != kSetPreCueMode) {
     return epi_Module::execute(commandA, argumentA);

@@ -48,12 +48,16 @@ class vcv_ConverterModule
   void inProcess() override;
 
  private:
+  struct TemplateId {
+    uint32 value = 0xFFFFFFFF;
+  };
+
   void checkCreators(const char* signatureA) const;
   float refine(epi_CommonDCR& faceA, bool hasFinalLandmarksA,
                bool hasAttributesA);
   void createCue(const epi_CommonDCR& faceA, float scoreA);
 
-  uint32 templateIdE = 0;  // What the command returned last.
+  ebs_Temporary<TemplateId> templateIdE;  // What the command returned last.
 };
 
 FACE_NAMESPACE_END

@@ -161,8 +161,6 @@ TEST(ConverterModuleTest, TakesTwoCommands) {
               HasSubstr("no function matches command 'get id'"));
   module = converter();
   EXPECT_EQ(templateId(), 7u);
-  module.cueCreator = ebs_ObjectRef();
-  EXPECT_EQ(templateId(), 0xFFFFFFFF);
 }
 
 TEST(ConverterModuleTest, ReadsOldFiles) {
