@@ -177,7 +177,9 @@ bool vmm_WgtModelManager::reject(const evc_Cue& cueA, vcv_Model& modelA) const {
     (excess[i] > 0 ? above : below) += weights[i] * std::abs(excess[i]);
   }
   for (int32 i = 0; i < size; ++i) {
-    if (excess[i] > 0 && below > 0) weights[i] *= below / above;
+    if (excess[i] > 0 && below > 0) {
+      weights[i] = std::max(weights[i] * (below / above), kMinWeight);
+    }
   }
   weights *= size / weights.sum();
   model.wgtVec(weights);

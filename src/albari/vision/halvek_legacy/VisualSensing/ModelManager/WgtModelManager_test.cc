@@ -255,6 +255,8 @@ TEST(WgtModelManagerTest, LooksLessLikeARejectedCue) {
     Scene alike(sims);
     EXPECT_TRUE(manager.reject(alike.seen(), alike.model));
     EXPECT_NEAR(manager.compare(alike.seen(), alike.model), 0.8, 1e-3);
+    const ets_DoubleVec all = alike.model.wgtVec();
+    EXPECT_GE(*std::min_element(all.begin(), all.end()), 1e-10);
   }
   Scene stranger({0.9f, 0.88f, 0.85f});
   const float before = manager.compare(stranger.seen(), stranger.model);
