@@ -26,10 +26,11 @@ const char* faultOf(const uint32* arrA, int32 arrSizeA) {
   if (arrSizeA < 1 || evc_wordCount(arrA) > arrSizeA) return "Corrupt data";
   const int32 words = evc_wordCount(arrA);
   if (evc_wordSum(arrA, words) != 0xffffffff) return "Checksum error";
-  if (words < vqc_HEADER_WORDS) return "Corrupt data";
-  if (arrA[vqc_CUE_CLASS] != vqc_Cue::staticClassId().number) {
+  if (words > vqc_CUE_CLASS &&
+      arrA[vqc_CUE_CLASS] != vqc_Cue::staticClassId().number) {
     return "Format Error (Different object associated)";
   }
+  if (words < vqc_HEADER_WORDS) return "Corrupt data";
   if (arrA[vqc_CUE_EXPORT_FORMAT] != 0) {
     return "Format Error (Unsupported export format number)";
   }
