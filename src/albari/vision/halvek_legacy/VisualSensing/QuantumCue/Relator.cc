@@ -128,6 +128,13 @@ bool isOneImage(uint32 stamp1A, uint32 stamp2A) {
 
 int32 asInt(uint32 wordA) { return static_cast<int32>(wordA); }
 
+ebs_String simSignature(const ebs_Object& relatorA) {
+  return ebs_format(
+      "virtual float %s::sim( const uint32* arr1A, int32 arr1SizeA, const "
+      "uint32* arr2A, int32 arr2SizeA ) const",
+      relatorA.classId().name);
+}
+
 }  // namespace
 
 void vqc_BaseRelator::init() {
@@ -264,10 +271,7 @@ float vqc_BaseRelator::sim(const uint32* arr1A, int32 arr1SizeA,
                              isOneImage(arr1A[stampWord], arr2A[stampWord]);
     return isSameImage ? std::clamp(sim * sameImageFactor(), 0.f, 1.f) : sim;
   }
-  const ebs_String signature = ebs_format(
-      "virtual float %s::sim( const uint32* arr1A, int32 arr1SizeA, const "
-      "uint32* arr2A, int32 arr2SizeA ) const",
-      classId().name);
+  const ebs_String signature = simSignature(*this);
   requireInitialized(signature.c_str());
   if (arr1SizeA <= 1 && arr2SizeA <= 1) {
     throw ert_Error("%s:\nIncorrect cue formet", signature.c_str());
@@ -389,7 +393,8 @@ ebs_String vqc_BaseRelator::compareWithItself(const uint32* templateA,
       isInitializedE ? findFault(templateA, arrSizeA, templateA, arrSizeA)
                      : "relator was not initialized";
   if (fault.length() > 0) {
-    return ebs_format("Self comparison failed: %s\n", fault.c_str());
+    return ebs_format("Self comparison failed: %s:\n%s\n",
+                      simSignature(*this).c_str(), fault.c_str());
   }
   const float sim = simOfTemplates(templateA, templateA);
   if (sim >= 0.99f) return "";
@@ -445,6 +450,7 @@ float vqc_Relator::sim(const evc_Cue& cue1A, const evc_Cue& cue2A) const {
       "const";
   const auto& cue1 = requireCue<vqc_Cue>(cue1A, "cue1A", kSignature);
   const auto& cue2 = requireCue<vqc_Cue>(cue2A, "cue2A", kSignature);
+  requireInitialized(kSignature);
   const float sim = mapSim(rawSim(cue1, cue2), cue1.invNorm, cue2.invNorm);
   const bool isSameImage =
       logisticMap && isOneImage(cue1.stamp, cue2.stamp) && sim < imageStampThr;
