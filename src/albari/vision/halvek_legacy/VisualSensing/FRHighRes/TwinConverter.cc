@@ -7,6 +7,7 @@ FACE_NAMESPACE_BEGIN
 
 void vfh_TwinConverter::inProcess() {
   epi_CommonDCR& carrier = commonDCR();
+  carrier.imageID();  // Raises if there is none.
   vfh_TwinCue twins;
   twins.cue1Ref = vcv_convert(converter1.object<epi_Module>(), carrier);
   if (!twins.cue1Ref.ptr) {
