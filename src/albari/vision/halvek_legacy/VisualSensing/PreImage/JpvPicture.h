@@ -54,7 +54,7 @@ class vpi_TmplJpvPicture : public vpi_TmplCheckedRecord<Self, Base> {
     // No picture takes less.
     const bool fits = widthE >= 0 && heightE >= 0 &&
                       int64{widthE} * heightE <= int64{256} * yDataE.size();
-    if (fits && uvScaleE > 0) return;
+    if (fits && (uvScaleE > 0 || uvDataE.size() == 0)) return;
     throw ert_Error("void %s::check() const:\n%s", this->classId().name,
                     fits ? "uv scale is not above 0"
                          : "width and height do not fit to y data");
