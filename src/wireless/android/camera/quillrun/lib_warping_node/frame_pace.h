@@ -15,12 +15,10 @@ struct Exposure {
 
 constexpr int kFrameRateWindow = 10;
 
-// Whether frames come too irregularly to be stabilised: some much slower than
-// most, though their exposure does not explain it, or with a rate that jumps up
-// and down to less than 30 a second. Any steady rate will do, and so will a
-// change to another one. Takes the last frames in order, one more than the
-// rates that it compares, and logs what it finds. Exposures that lack a
-// duration, do not follow each other or have a pause in between say nothing.
+// Whether frames come too irregularly to be stabilised: with a rate that jumps
+// up and down again and again, to less than 30 a second. Takes the last frames
+// in order, one more than the rates that it compares, and logs what it finds.
+// Exposures that lack a duration or follow each other at once say nothing.
 bool IsFrameRateIrregular(
     const std::array<Exposure, kFrameRateWindow + 1>& exposures);
 

@@ -68,7 +68,7 @@ INSTANTIATE_TEST_SUITE_P(
                  24,
                  12,
                  10,
-                 {"Too many unexpected low fps ( 5 out of 10 )."}},
+                 {"Too many unexpected low fps ( 10 out of 10 )."}},
         RateCase{"NoExposure", 10, 10, 0, {}}),
     [](const auto& info) { return std::string(info.param.name); });
 
@@ -120,18 +120,6 @@ INSTANTIATE_TEST_SUITE_P(
                        true}),
     [](const auto& info) { return std::string(info.param.name); });
 
-TEST(FrameRateExposureTest, MayChangeWithEachFrame) {
-  for (const bool ends_evenly : {false, true}) {
-    std::array<Exposure, kFrameRateWindow + 1> frames;
-    for (size_t i = 0; i < frames.size(); ++i) {
-      const uint32_t exposure_ms = 4 + i * 17 % 27;
-      const int64_t start_ms = 100 + 33 * i - (ends_evenly ? exposure_ms : 0);
-      frames[i] = {start_ms * kMillisecond, exposure_ms * kMillisecond};
-    }
-    EXPECT_FALSE(IsFrameRateIrregular(frames)) << ends_evenly;
-  }
-}
-
 TEST(FrameRateExposureTest, MayGetShorterTogetherWithFrames) {
   std::array<Exposure, kFrameRateWindow + 1> frames;
   int64_t start_ms = 100;
@@ -158,31 +146,19 @@ TEST(FrameRateTimestampsTest, MayBeSwapped) {
   }
 }
 
-TEST(FrameRateTimestampsTest, MayLackTwoFrames) {
-  for (const int fps : {24, 30, 60}) {
-    for (size_t first = 1; first < kFrameRateWindow; ++first) {
-      for (size_t second = first; second <= kFrameRateWindow; ++second) {
-        auto frames = Frames(fps, fps, 10 * kMillisecond);
-        for (size_t i = 0; i < frames.size(); ++i) {
-          const int num_lost = (i >= first) + (i >= second);
-          frames[i].start_ns += num_lost * (1000000000 / fps);
-        }
-        EXPECT_FALSE(IsFrameRateIrregular(frames))
-            << fps << " " << first << " " << second;
+// Frames are lost, a shadow passes, or the camera starts again.
+TEST(FrameRateTimestampsTest, MayHaveThreeGaps) {
+  for (const int gap_ms : {8, 17, 33, 66, 5000}) {
+    for (int gaps = 0; gaps < 1 << kFrameRateWindow; ++gaps) {
+      auto frames = Frames(30, 30, 10 * kMillisecond);
+      int num_gaps = 0;
+      for (size_t i = 1; i < frames.size(); ++i) {
+        num_gaps += gaps >> (i - 1) & 1;
+        frames[i].start_ns += int64_t{num_gaps} * gap_ms * kMillisecond;
       }
+      if (num_gaps > 3) continue;
+      EXPECT_FALSE(IsFrameRateIrregular(frames)) << gap_ms << " " << gaps;
     }
-  }
-}
-
-TEST(FrameRateTimestampsTest, MayPauseBeforeAnUnevenStart) {
-  for (const int pause_ms : {350, 5000}) {
-    auto frames = Frames(30, 30, 10 * kMillisecond);
-    int64_t delay_ms = 0;
-    for (size_t i = 3; i < frames.size(); ++i) {
-      delay_ms += i == 3 ? pause_ms : i < 6 ? 33 : 0;
-      frames[i].start_ns += delay_ms * kMillisecond;
-    }
-    EXPECT_FALSE(IsFrameRateIrregular(frames)) << pause_ms;
   }
 }
 

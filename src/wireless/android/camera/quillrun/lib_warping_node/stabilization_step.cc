@@ -1,6 +1,7 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/stabilization_step.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 #include <utility>
@@ -128,17 +129,16 @@ void StabilizationStep::CheckRuntime() {
 
 void StabilizationStep::CheckFrameRate(int64_t frame_id) {
   if (irregular_frame_rate_) return;
-  const long long* const start = metadata_.soe_aligned_timestamp.Read(frame_id);
-  const uint32_t* const duration = metadata_.exposure_time.Read(frame_id);
-  const bool is_known = start != nullptr && duration != nullptr;
-  // Only frames that follow each other tell the rate.
-  const int64_t last_id = std::exchange(last_exposure_id_, frame_id);
-  if (!is_known || last_id != frame_id - 1) num_exposures_ = 0;
-  if (!is_known) return;
-  std::copy(exposures_.begin() + 1, exposures_.end(), exposures_.begin());
-  exposures_.back() = {*start, *duration};
-  if (++num_exposures_ <= kFrameRateWindow) return;
-  irregular_frame_rate_ = IsFrameRateIrregular(exposures_);
+  std::array<Exposure, kFrameRateWindow + 1> exposures;
+  int64_t id = frame_id - kFrameRateWindow;
+  for (Exposure& exposure : exposures) {
+    const long long* const start = metadata_.soe_aligned_timestamp.Read(id);
+    const uint32_t* const duration = metadata_.exposure_time.Read(id);
+    if (start == nullptr || duration == nullptr) return;
+    exposure = {*start, *duration};
+    ++id;
+  }
+  irregular_frame_rate_ = IsFrameRateIrregular(exposures);
 }
 
 }  // namespace quillrun

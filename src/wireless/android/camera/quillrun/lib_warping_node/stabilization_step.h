@@ -1,7 +1,6 @@
 #ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_STABILIZATION_STEP_H_
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_STABILIZATION_STEP_H_
 
-#include <array>
 #include <atomic>
 #include <chrono>
 #include <cstdint>
@@ -73,10 +72,6 @@ class StabilizationStep {
   std::chrono::steady_clock::duration runtime_ = {};
   int64_t num_meshes_ = 0;
   RuntimeBudget budget_;
-  // Those of the last frames, of which so many followed each other.
-  std::array<Exposure, kFrameRateWindow + 1> exposures_;
-  int64_t num_exposures_ = 0;
-  int64_t last_exposure_id_ = -1;
   bool irregular_frame_rate_ = false;
 };
 
