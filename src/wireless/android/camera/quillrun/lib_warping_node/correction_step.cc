@@ -1,7 +1,6 @@
 #include "wireless/android/camera/quillrun/lib_warping_node/correction_step.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <utility>
 #include <vector>
@@ -32,10 +31,6 @@ using orthane::OrthanePreviewManager;
 
 // The host sends the tangential coefficients behind the radial ones.
 constexpr int kCoefficientOrder[] = {0, 1, 6, 7, 2, 3, 4, 5, 8, 9, 10, 11};
-
-// Detectors miss a face now and then, which must not shake the picture. So long
-// a face stays.
-constexpr uint64_t kMaxMissedFrames = 10;
 
 // False if the box is empty.
 bool SetBox(const uint32_t (&rectangle)[4], orthane::AABB* box) {
@@ -94,43 +89,6 @@ bool HaveSameShape(const Vector2_32i& a, const Vector2_32i& b) {
   return std::abs(ratio - 1) < kTolerance;
 }
 
-// Where the middle of the frame grows by these factors.
-void ZoomIn(const Vector2_32f& factors, FaceInfo* faces) {
-  constexpr FaceInfo::Vector4_32f kMiddle = {0.5f, 0.5f, 0.5f, 0.5f};
-  const FaceInfo::Vector4_32f scale = {factors.x(), factors.x(), factors.y(),
-                                       factors.y()};
-  for (FaceInfo::Vector4_32f& box : faces->face_boxes) {
-    box = (box - kMiddle) * scale + kMiddle;
-  }
-}
-
-float SquaredDistance(const FaceInfo::Vector4_32f& box1,
-                      const FaceInfo::Vector4_32f& box2) {
-  const FaceInfo::Vector4_32f d = box1 - box2;
-  const float x = d[0] + d[1];
-  const float y = d[2] + d[3];
-  return x * x + y * y;
-}
-
-// Which of the last faces are among the new ones. Not all hosts keep the ids of
-// faces, and where phones turn, faces go far: each is the nearest that is left.
-std::vector<bool> FindAgain(const std::vector<FaceInfo::Vector4_32f>& last,
-                            const std::vector<FaceInfo::Vector4_32f>& news) {
-  std::vector<bool> found(last.size());
-  for (const FaceInfo::Vector4_32f& box : news) {
-    int nearest = -1;
-    for (size_t i = 0; i < last.size(); ++i) {
-      if (!found[i] &&
-          (nearest < 0 || SquaredDistance(box, last[i]) <
-                              SquaredDistance(box, last[nearest]))) {
-        nearest = i;
-      }
-    }
-    if (nearest >= 0) found[nearest] = true;
-  }
-  return found;
-}
-
 // The mesh of a picture that is `scale` times as large, seen from its middle.
 // Around the old one, the outer cells go on straight.
 LookupMesh ScalePicture(const LookupMesh& mesh, float scale) {
@@ -162,12 +120,6 @@ bool IsPlausible(float coordinate) {
 }
 
 }  // namespace
-
-void CorrectionStep::BeginAnew() {
-  faces_.Clear();
-  face_frame_ids_.clear();
-  faces_frame_size_ = {};
-}
 
 std::vector<float> CorrectionStep::Run(int64_t frame_id, float crop_scale) {
   const auto& array = ReadOrZero(metadata_.active_sensor_array_size, frame_id);
@@ -230,11 +182,11 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   crop.mutable_origin()->set_y(0);
   crop.mutable_size()->set_x(frame_size.x());
   crop.mutable_size()->set_y(frame_size.y());
-  const bool has_new_shape = live_processor_ == nullptr ||
-                             !HaveSameShape(frame_size, live_frame_size_);
-  if (has_new_shape) {
+  if (live_processor_ == nullptr ||
+      !HaveSameShape(frame_size, live_frame_size_)) {
     live_processor_ = CreateLiveProcessor(metadata_, frame_id, crop);
     live_frame_size_ = frame_size;
+    face_boxes_.clear();
     if (live_processor_ == nullptr) return straightening;
   }
   orthane::FrameRequest request;
@@ -242,23 +194,15 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   *request.mutable_unused_2() = crop;
   live_processor_->SetFrameRequest(request);
 
-  const auto now = std::chrono::steady_clock::now();
-  is_after_pause_ |=
-      now - std::exchange(last_call_, now) > std::chrono::seconds(1);
-  const util::StatusOr<FaceInfo> news =
+  // Without news of the faces, the last mesh stays. Hosts repeat their faces
+  // until they have looked for them again.
+  util::StatusOr<FaceInfo> faces =
       GetExternalFaces(metadata_, frame_id, /*crop=*/{});
-  const Vector2_32i last_size = std::exchange(faces_frame_size_, frame_size);
-  const std::vector<FaceInfo::Vector4_32f> last_boxes = faces_.face_boxes;
-  const bool has_zoomed = last_size != frame_size;
-  if (has_zoomed) {
-    ZoomIn(last_size.Cast<float>() / frame_size.Cast<float>(), &faces_);
-  }
-  if (news.ok()) UpdateFaces(frame_id, *news);
-  // Hosts repeat their faces until they have looked for them again.
-  if (has_new_shape || has_zoomed || faces_.face_boxes != last_boxes) {
-    live_processor_->SetFaceInfo(faces_);
+  if (faces.ok() && faces->face_boxes != face_boxes_) {
+    live_processor_->SetFaceInfo(*faces);
     const util::Status status = live_processor_->Process();
     if (!status.ok()) LOG(WARNING) << "Faces are not corrected: " << status;
+    face_boxes_ = std::move(faces->face_boxes);
   }
 
   // The processor counts in pixels of the frame that it was made for.
@@ -268,24 +212,6 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
       straightening.CellSize() / face_mesh.CellSize() * face_mesh.GridData();
   // The lens bends what perspective stretches.
   return Compose(straightening, shape);
-}
-
-void CorrectionStep::UpdateFaces(int64_t frame_id, FaceInfo news) {
-  if (std::exchange(is_after_pause_, false)) {
-    faces_.Clear();
-    face_frame_ids_.clear();
-  }
-  std::vector<int64_t> frame_ids(news.NumFaces(), frame_id);
-  const std::vector<bool> found = FindAgain(faces_.face_boxes, news.face_boxes);
-  for (int32_t i = 0; i < faces_.NumFaces(); ++i) {
-    // Too many also if the host counts frames anew.
-    const uint64_t missed_frames = frame_id - face_frame_ids_[i];
-    if (found[i] || missed_frames > kMaxMissedFrames) continue;
-    news.AppendFace(faces_, i);
-    frame_ids.push_back(face_frame_ids_[i]);
-  }
-  faces_ = std::move(news);
-  face_frame_ids_ = std::move(frame_ids);
 }
 
 }  // namespace quillrun

@@ -1,7 +1,6 @@
 #ifndef WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_CORRECTION_STEP_H_
 #define WIRELESS_ANDROID_CAMERA_QUILLRUN_LIB_WARPING_NODE_CORRECTION_STEP_H_
 
-#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -32,9 +31,6 @@ class CorrectionStep {
     return preview_manager_ != nullptr && preview_manager_->HasLens();
   }
 
-  // The next frame need not show the last faces.
-  void BeginAnew();
-
   // Makes the frame's mesh. The picture becomes `crop_scale` times as large.
   std::vector<float> Run(int64_t frame_id, float crop_scale);
 
@@ -48,8 +44,6 @@ class CorrectionStep {
   common::LookupMesh CorrectFaces(int64_t frame_id,
                                   const common::Vector2_32i& frame_size,
                                   const common::LookupMesh& straightening);
-  // Keeps faces that the host misses only for a moment.
-  void UpdateFaces(int64_t frame_id, lib_face::FaceInfo news);
 
   const WarpingProperties& properties_;
   const WarpingMetadata& metadata_;
@@ -59,13 +53,7 @@ class CorrectionStep {
   std::unique_ptr<orthane::LiveOrthaneProcessor> live_processor_;
   common::Vector2_32i live_frame_size_;  // That it was made for.
   std::string lens_;  // How the host described that of the preview.
-  std::chrono::steady_clock::time_point last_call_;
-  // Until the host tells of faces. Others may be there, as in the next photo.
-  bool is_after_pause_ = false;
-  // The last that the host told, where they are in the last frame.
-  lib_face::FaceInfo faces_;
-  std::vector<int64_t> face_frame_ids_;  // Where the host saw each last.
-  common::Vector2_32i faces_frame_size_;
+  std::vector<lib_face::FaceInfo::Vector4_32f> face_boxes_;  // In its mesh.
 };
 
 }  // namespace quillrun

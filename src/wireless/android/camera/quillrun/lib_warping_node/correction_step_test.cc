@@ -8,8 +8,6 @@
 #include <string>
 #include <vector>
 
-#include "absl/time/clock.h"
-#include "absl/time/time.h"
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -24,10 +22,7 @@ namespace {
 
 using common::Vector2_32f;
 using testing::Contains;
-using testing::FloatNear;
 using testing::HasSubstr;
-using testing::Not;
-using testing::Pointwise;
 using testing::SizeIs;
 
 constexpr int kNumPoints = 33 * 25;
@@ -188,44 +183,13 @@ TEST_F(CorrectionStepTest, GivesFacesBackTheirShape) {
   ExpectPoint(2, 25, 11, 17340.8f, -1992.4f, kPixel);
 }
 
-TEST_F(CorrectionStepTest, ForgetsFacesWhileAnotherCameraFilms) {
-  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
-  SendLens(0, std::vector<float>(12));
-  for (const int64_t id : {0, 1, 2}) SendMetadata(id, 0);
-  SendFace(0);
-  host_.Send<int64_t>("camera_id", 1, {1});
-  for (const int64_t id : {0, 1, 2}) host_.Process(id);
-  ExpectPoint(0, 25, 11, 17340.8f, -1992.4f, 16);
-  ExpectPoint(2, 25, 11, 18432, -2048);
-}
-
-TEST_F(CorrectionStepTest, KeepsFacesThatTheHostMissesForAMoment) {
-  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
-  SendLens(0, std::vector<float>(12));
-  const absl::Time start = absl::Now();
-  for (int64_t id = 0; id < 20; ++id) {
-    SendMetadata(id, 0);
-    SendFace(id);
-    if (id > 0) host_.Send<int64_t>("face_ids", id, {});
-    host_.Process(id);
-    // On a busy machine, the moment may become a pause.
-    if (id < 5 && absl::Now() - start < absl::Seconds(1)) {
-      ExpectPoint(id, 25, 11, 17340.8f, -1992.4f, 16);
-    }
-  }
-  ExpectPoint(19, 25, 11, 18432, -2048);
-}
-
-TEST_F(CorrectionStepTest, BendsNoPhotoForTheFacesOfTheOneBefore) {
+TEST_F(CorrectionStepTest, BendsNothingOnceFacesAreGone) {
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   SendLens(0, std::vector<float>(12));
   for (const int64_t id : {0, 1}) {
     SendMetadata(id, 0);
     SendFace(id);
-    if (id == 1) {
-      host_.Send<int64_t>("face_ids", id, {});
-      absl::SleepFor(absl::Milliseconds(1100));
-    }
+    if (id == 1) host_.Send<int64_t>("face_ids", id, {});
     host_.Process(id);
   }
   ExpectPoint(1, 25, 11, 18432, -2048);
@@ -404,23 +368,6 @@ TEST_F(CorrectionStepTest, CorrectsFacesInZoomedFrames) {
       ExpectPoint(id, column, 12, (column / 32.0f - 0.5f) * 65536, 0);
     }
   }
-}
-
-TEST_F(CorrectionStepTest, KnowsWhereFacesAreAfterZoomWithoutNewsOfThem) {
-  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
-  std::vector<float> meshes[3];
-  for (const int64_t id : {0, 1, 2}) {
-    SendMetadata(id, 0);
-    SendLens(id, std::vector<float>(12));
-    if (id > 0) {
-      host_.Send<int64_t>("sensor_crop_info", id, {1000, 750, 2000, 1500});
-    }
-    if (id != 1) SendFace(id, {2510.5f, 1207.5f, 2790.8f, 1593.9f});
-    host_.Process(id);
-    meshes[id] = host_.Get<float>("realtime_grid_transform", id);
-  }
-  EXPECT_THAT(meshes[1], Pointwise(FloatNear(1), meshes[2]));
-  EXPECT_THAT(meshes[0], Not(Pointwise(FloatNear(100), meshes[2])));
 }
 
 TEST_F(CorrectionStepTest, StraightensFramesWhoseFacesItCannotCorrect) {
