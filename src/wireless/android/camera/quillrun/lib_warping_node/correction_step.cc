@@ -32,6 +32,10 @@ using orthane::OrthanePreviewManager;
 // The host sends the tangential coefficients behind the radial ones.
 constexpr int kCoefficientOrder[] = {0, 1, 6, 7, 2, 3, 4, 5, 8, 9, 10, 11};
 
+// Detectors miss a face now and then, which must not shake the picture. So many
+// frames keep their mesh.
+constexpr int kMaxMisses = 10;
+
 // False if the box is empty.
 bool SetBox(const uint32_t (&rectangle)[4], orthane::AABB* box) {
   box->set_min_x(rectangle[0]);
@@ -198,7 +202,7 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   // until they have looked for them again.
   util::StatusOr<FaceInfo> faces =
       GetExternalFaces(metadata_, frame_id, /*crop=*/{});
-  if (faces.ok() && faces->face_boxes != face_boxes_) {
+  if (faces.ok() && !IsMiss(*faces) && faces->face_boxes != face_boxes_) {
     live_processor_->SetFaceInfo(*faces);
     const util::Status status = live_processor_->Process();
     if (!status.ok()) LOG(WARNING) << "Faces are not corrected: " << status;
@@ -212,6 +216,13 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
       straightening.CellSize() / face_mesh.CellSize() * face_mesh.GridData();
   // The lens bends what perspective stretches.
   return Compose(straightening, shape);
+}
+
+bool CorrectionStep::IsMiss(const FaceInfo& faces) {
+  const bool has_fewer = faces.face_boxes.size() < face_boxes_.size();
+  num_misses_ = has_fewer ? num_misses_ + 1 : 0;
+  // The next photo may show somebody else.
+  return has_fewer && num_misses_ <= kMaxMisses && properties_.forphoto != 1;
 }
 
 }  // namespace quillrun

@@ -183,7 +183,21 @@ TEST_F(CorrectionStepTest, GivesFacesBackTheirShape) {
   ExpectPoint(2, 25, 11, 17340.8f, -1992.4f, kPixel);
 }
 
-TEST_F(CorrectionStepTest, BendsNothingOnceFacesAreGone) {
+TEST_F(CorrectionStepTest, KeepsFacesThatTheHostMissesForAMoment) {
+  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
+  SendLens(0, std::vector<float>(12));
+  for (int64_t id = 0; id < 12; ++id) {
+    SendMetadata(id, 0);
+    SendFace(id);
+    if (id > 0) host_.Send<int64_t>("face_ids", id, {});
+    host_.Process(id);
+  }
+  ExpectPoint(10, 25, 11, 17340.8f, -1992.4f, 16);
+  ExpectPoint(11, 25, 11, 18432, -2048);
+}
+
+TEST_F(CorrectionStepTest, BendsNoPhotoForTheFacesOfTheOneBefore) {
+  host_.SetProperty("persist.camera.warping.forphoto", 1u);
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
   SendLens(0, std::vector<float>(12));
   for (const int64_t id : {0, 1}) {
