@@ -1,6 +1,7 @@
 #include "wireless/android/camera/orthane/live_orthane/live_orthane_processor.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <vector>
 
@@ -91,17 +92,17 @@ void FadeToBorder(common::Plane<float, 1>* weights) {
   }
 }
 
-// The vertices of the faces, with half a cell more on each side: that far their
-// weights reach.
-std::vector<FaceBox> ToVertices(const std::vector<PixelBox>& boxes,
-                                const Vector2_32f& cell_size) {
-  std::vector<FaceBox> result;
-  for (const PixelBox& box : boxes) {
-    result.push_back(
-        {box.left / cell_size.x() - 0.5f, box.top / cell_size.y() - 0.5f,
-         box.right / cell_size.x() + 1.5f, box.bottom / cell_size.y() + 1.5f});
+// The vertices of the faces, with one more on each side: that far their weights
+// fade out. Without it, the mesh would jump whenever a face leaves a cell.
+std::vector<PixelBox> ToCells(std::vector<PixelBox> boxes,
+                              const Vector2_32f& cell_size) {
+  for (PixelBox& box : boxes) {
+    box = {TruncatePosition(std::floor(box.left / cell_size.x())),
+           TruncatePosition(std::floor(box.top / cell_size.y())),
+           TruncatePosition(std::ceil(box.right / cell_size.x())) + 1,
+           TruncatePosition(std::ceil(box.bottom / cell_size.y())) + 1};
   }
-  return result;
+  return boxes;
 }
 
 }  // namespace
@@ -192,7 +193,7 @@ util::Status LiveOrthaneProcessor::Process() {
   FadeToBorder(&weights);
 
   optimizer_->Initialize(initial_mesh_, *target_mesh_, /*homography_warps=*/{},
-                         ToVertices(face_boxes, initial_mesh_.CellSize()),
+                         ToCells(face_boxes, initial_mesh_.CellSize()),
                          std::vector<float>(face_boxes.size(), 1.0f),
                          use_case.pipeline_options().mesh_optimizer_options());
   optimizer_->SetWeights(weights);

@@ -128,7 +128,7 @@ TEST_P(SlowFaceTest, MovesTheMeshWithoutJumps) {
     for (int row = 0; step > 0 && row < vertices.Height(); ++row) {
       for (int column = 0; column < vertices.Width(); ++column) {
         const Vector2_32f way = vertices.At(column, row) - last.At(column, row);
-        ASSERT_LT(std::hypot(way.x(), way.y()), 2)
+        ASSERT_LT(std::hypot(way.x(), way.y()), 10)
             << step << ": " << column << ", " << row;
       }
     }

@@ -1,15 +1,16 @@
 #include "wireless/android/camera/orthane/modules/gradient_optimizer.h"
 
 #include <optional>
-#include <utility>
 #include <vector>
 
 #include "base/log.h"
 #include "wireless/android/camera/common/plane_expression.h"
+#include "wireless/android/camera/orthane/modules/face_boxes.h"
 
 namespace wireless_android_camera {
 namespace orthane {
 
+using common::PixelBox;
 using common::Plane;
 using common::Vector2_32f;
 using common::Vector2_32i;
@@ -18,23 +19,6 @@ namespace {
 
 float SquaredNorm(const Vector2_32f& v) {
   return v.x() * v.x() + v.y() * v.y();
-}
-
-// The centre of a face in a grid that has `padding`. None without weights.
-std::optional<Vector2_32f> Centroid(const Plane<float, 1>& weights,
-                                    const Plane<float, 2>& positions,
-                                    const Vector2_32i& padding) {
-  Vector2_32f sum;
-  float total_weight = 0;
-  for (int32_t y = 0; y < weights.Height(); ++y) {
-    for (int32_t x = 0; x < weights.Width(); ++x) {
-      const float weight = weights.At(x, y);
-      sum += weight * positions.At(x + padding.x(), y + padding.y());
-      total_weight += weight;
-    }
-  }
-  if (!(total_weight > 0)) return std::nullopt;
-  return sum / total_weight;
 }
 
 }  // namespace
@@ -60,9 +44,14 @@ class GradientOptimizer::MeshGradientProblem
 
  private:
   struct Face {
-    Plane<float, 1> weights;  // How much each vertex belongs to it.
+    PixelBox box;  // Within the mesh.
     Vector2_32f data_centroid;
   };
+
+  // The centre of a face in a grid that has `padding`. None without weights.
+  std::optional<Vector2_32f> Centroid(const PixelBox& box,
+                                      const Plane<float, 2>& positions,
+                                      const Vector2_32i& padding) const;
 
   // Add the slope at a vertex to `gradient` and return its energy.
   float AddNeighbourTerms(const Plane<float, 2>& positions, int32_t x,
@@ -81,18 +70,29 @@ GradientOptimizer::MeshGradientProblem::MeshGradientProblem(
     const GradientOptimizer* optimizer, const MeshOptimizerInput& input,
     const Vector2_32i& padded_size)
     : optimizer_(*optimizer), input_(input), size_(padded_size) {
-  for (size_t face = 0; face < input.face_boxes.size(); ++face) {
-    Plane<float, 1> weights(input.weights.Width(), input.weights.Height());
-    for (int32_t y = 0; y < weights.Height(); ++y) {
-      for (int32_t x = 0; x < weights.Width(); ++x) {
-        weights.At(x, y) = input.FaceWeight(face, x, y);
-      }
-    }
+  for (const PixelBox& face_box : input.face_boxes) {
+    const PixelBox box = ClipBox(face_box, input.weights.Size());
     const std::optional<Vector2_32f> centroid =
-        Centroid(weights, input.data.GridData(), {0, 0});
+        Centroid(box, input.data.GridData(), {0, 0});
     // A face that no vertex belongs to has no say.
-    if (centroid.has_value()) faces_.push_back({std::move(weights), *centroid});
+    if (centroid.has_value()) faces_.push_back({box, *centroid});
   }
+}
+
+std::optional<Vector2_32f> GradientOptimizer::MeshGradientProblem::Centroid(
+    const PixelBox& box, const Plane<float, 2>& positions,
+    const Vector2_32i& padding) const {
+  Vector2_32f sum;
+  float total_weight = 0;
+  for (int32_t y = box.top; y < box.bottom; ++y) {
+    for (int32_t x = box.left; x < box.right; ++x) {
+      const float weight = input_.weights.At(x, y);
+      sum += weight * positions.At(x + padding.x(), y + padding.y());
+      total_weight += weight;
+    }
+  }
+  if (!(total_weight > 0)) return std::nullopt;
+  return sum / total_weight;
 }
 
 float GradientOptimizer::MeshGradientProblem::AddNeighbourTerms(
@@ -118,11 +118,11 @@ float GradientOptimizer::MeshGradientProblem::AddFaceTerms(
     const Vector2_32f& position, int32_t x, int32_t y,
     const std::vector<Vector2_32f>& centroids, Vector2_32f* gradient) const {
   if (!input_.weights.Domain().Contains(x, y)) return 0;
+  const float weight = input_.weights.At(x, y) * input_.options.face_weight();
+  if (!(weight > 0)) return 0;
   float energy = 0;
   for (size_t i = 0; i < faces_.size(); ++i) {
-    const float weight =
-        faces_[i].weights.At(x, y) * input_.options.face_weight();
-    if (!(weight > 0)) continue;
+    if (!faces_[i].box.Contains(x, y)) continue;
     const Vector2_32f difference =
         (position - input_.data.GridData().At(x, y)) -
         (centroids[i] - faces_[i].data_centroid);
@@ -141,7 +141,7 @@ bool GradientOptimizer::MeshGradientProblem::Evaluate(const double* parameters,
   positions = common::Convert<float>(grid);
   std::vector<Vector2_32f> centroids;
   for (const Face& face : faces_) {
-    centroids.push_back(*Centroid(face.weights, positions, input_.padding));
+    centroids.push_back(*Centroid(face.box, positions, input_.padding));
   }
 
   float energy = 0;

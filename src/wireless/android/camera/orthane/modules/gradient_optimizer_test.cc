@@ -10,6 +10,7 @@ namespace wireless_android_camera {
 namespace orthane {
 namespace {
 
+using common::PixelBox;
 using common::Plane;
 using common::Vector2_32f;
 using common::WarpMesh;
@@ -45,7 +46,7 @@ TEST(GradientOptimizerTest, WidensAFace) {
 
 struct EnergyCase {
   const char* name;
-  std::vector<FaceBox> faces;
+  std::vector<PixelBox> faces;
   float face_weight;
   float energy;
 };

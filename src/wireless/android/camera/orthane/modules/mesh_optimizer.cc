@@ -1,7 +1,5 @@
 #include "wireless/android/camera/orthane/modules/mesh_optimizer.h"
 
-#include <algorithm>
-
 #include "base/check.h"
 #include "wireless/android/camera/common/plane_expression.h"
 
@@ -9,19 +7,15 @@ namespace wireless_android_camera {
 namespace orthane {
 
 using common::HomographyTransform;
+using common::PixelBox;
 using common::Plane;
 using common::Vector2_32i;
 using common::WarpMesh;
 
-float FaceBox::Share(int32_t x, int32_t y) const {
-  return std::clamp(std::min(x + 1 - left, right - x), 0.0f, 1.0f) *
-         std::clamp(std::min(y + 1 - top, bottom - y), 0.0f, 1.0f);
-}
-
 void MeshOptimizer::Initialize(
     const WarpMesh& init, const WarpMesh& data,
     const std::vector<HomographyTransform>& homography_warps,
-    const std::vector<FaceBox>& face_boxes,
+    const std::vector<PixelBox>& face_boxes,
     const std::vector<float>& native_scales,
     const MeshOptimizerOptions& options) {
   CHECK(init.GridData().Size() == data.GridData().Size())

@@ -1,8 +1,6 @@
 #ifndef WIRELESS_ANDROID_CAMERA_ORTHANE_MODULES_MESH_OPTIMIZER_H_
 #define WIRELESS_ANDROID_CAMERA_ORTHANE_MODULES_MESH_OPTIMIZER_H_
 
-#include <cstddef>
-#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -15,28 +13,13 @@
 namespace wireless_android_camera {
 namespace orthane {
 
-// The part of a mesh that shows a face, in vertices. Moving faces take hold of
-// the next ones little by little: else the mesh would jump.
-struct FaceBox {
-  // From 1 for vertices in [left, right - 1] x [top, bottom - 1] to 0 for those
-  // that are one farther out.
-  float Share(int32_t x, int32_t y) const;
-
-  float left, top, right, bottom;
-};
-
 // What a mesh is made from. Everything per face has one entry for each.
 struct MeshOptimizerInput {
-  // How much a vertex belongs to one of the faces.
-  float FaceWeight(size_t face, int32_t x, int32_t y) const {
-    return weights.At(x, y) * face_boxes[face].Share(x, y);
-  }
-
   common::WarpMesh init;  // Where the search starts.
   common::WarpMesh data;  // Shows the faces as they should be.
   // May be empty.
   std::vector<common::HomographyTransform> homography_warps;
-  std::vector<FaceBox> face_boxes;
+  std::vector<common::PixelBox> face_boxes;  // In vertices.
   std::vector<float> native_scales;
   common::Plane<float, 1> weights;  // How much each vertex belongs to a face.
   MeshOptimizerOptions options;
@@ -61,7 +44,7 @@ class MeshOptimizer {
   void Initialize(
       const common::WarpMesh& init, const common::WarpMesh& data,
       const std::vector<common::HomographyTransform>& homography_warps,
-      const std::vector<FaceBox>& face_boxes,
+      const std::vector<common::PixelBox>& face_boxes,
       const std::vector<float>& native_scales,
       const MeshOptimizerOptions& options);
   void SetWeights(const common::Plane<float, 1>& weights);

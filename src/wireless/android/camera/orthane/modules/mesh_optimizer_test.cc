@@ -63,7 +63,7 @@ TEST(MeshOptimizerTest, ExtendsTheGrid) {
 
 TEST(MeshOptimizerDeathTest, NeedsInputThatFitsTogether) {
   const WarpMesh mesh(3, 2, 10);
-  const FaceBox face = {0, 0, 2, 2};
+  const common::PixelBox face = {0, 0, 2, 2};
   RecordingOptimizer optimizer;
   EXPECT_DEATH(optimizer.Initialize(mesh, WarpMesh(2, 3, 10), {}, {}, {}, {}),
                "Mesh size mismatch.");

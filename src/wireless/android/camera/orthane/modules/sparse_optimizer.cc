@@ -316,10 +316,11 @@ void MeshProblem::AddFaceTerms() {
                         std::min(size_.y() + padding.y() - step_, size_.y())};
   for (int32_t y = start.y(); y < end.y(); y += step_) {
     for (int32_t x = start.x(); x < end.x(); x += step_) {
+      const double weight = input_.weights.At(x, y);
+      if (!(weight > 0)) continue;
       const Vector2_64f& vertex = grid_.At(x + padding.x(), y + padding.y());
       for (size_t face = 0; face < input_.face_boxes.size(); ++face) {
-        const double weight = input_.FaceWeight(face, x, y);
-        if (!(weight > 0)) continue;
+        if (!input_.face_boxes[face].Contains(x, y)) continue;
         if (options_.face_weight() > 0) {
           follow(weight * options_.face_weight(), face, vertex,
                  data.At(x, y).Cast<double>(), &data_shapes_);
