@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <complex>
 #include <cstddef>
-#include <vector>
 
 #include "base/ceres.h"
 #include "base/weighted_error.h"
@@ -20,7 +18,7 @@ namespace {
 using common::Vector2_32f;
 using common::Vector3_32f;
 
-constexpr size_t kMinLandmarks = 3;
+constexpr int kMinLandmarks = 3;
 
 // Outer and inner corners of the eyes, and the tip of the nose.
 constexpr std::array<int32_t, 5> kKeyLandmarks = {223, 221, 227, 225, 9};
@@ -119,26 +117,6 @@ float Length(const Vector2_32f& v) { return std::hypot(v.x(), v.y()); }
 
 constexpr float kDegreesPerRadian = 57.2957795f;
 
-// By how many degrees the model has to turn in the image's plane to lie as its
-// landmarks do.
-float TiltOfLandmarks(const Vector3_32f& rotation,
-                      const std::vector<HeadPoseError>& matches) {
-  std::complex<float> points, places, products;
-  for (const auto& [model_point, landmark] : matches) {
-    const std::array<float, 3> turned =
-        TurnModelPoint(rotation.values, model_point);
-    const std::complex<float> point(turned[0], turned[1]);
-    const Vector2_32f way = landmark - matches[0].landmark;
-    const std::complex<float> place(way.x(), way.y());
-    points += point;
-    places += place;
-    products += std::conj(point) * place;
-  }
-  const float count = matches.size();
-  return std::arg(products - std::conj(points) * places / count) *
-         kDegreesPerRadian;
-}
-
 }  // namespace
 
 LandmarksById MakeLandmarksById(const std::vector<int32_t>& ids,
@@ -194,36 +172,26 @@ util::StatusOr<HeadPose> EstimateHeadPose(const LandmarksById& landmarks,
   const common::ScopedTimer timer("3D Head Pose Estimation");
   const Vector2_32f image_size = {static_cast<float>(options.image_width),
                                   static_cast<float>(options.image_height)};
-  std::vector<HeadPoseError> matches;
+  double pose[kNumParameters] = {
+      initial_pose.rotation.x(), initial_pose.rotation.y(),
+      initial_pose.rotation.z(), initial_pose.scale,
+      initial_pose.center.x(),   initial_pose.center.y()};
+  ceres::Problem problem;
   for (const auto& [id, landmark] : landmarks) {
     const auto model_point = GetHeadModelPoints().find(id);
     if (!IsVisible(landmark) || model_point == GetHeadModelPoints().end()) {
       continue;
     }
-    matches.push_back({model_point->second,
-                       Vector2_32f{landmark.x(), landmark.y()} * image_size});
+    const Vector2_32f position =
+        Vector2_32f{landmark.x(), landmark.y()} * image_size;
+    base::AddWeightedError<2, kNumParameters>(
+        HeadPoseError{model_point->second, position}, options.landmark_weight,
+        pose, &problem);
   }
-  if (matches.size() < kMinLandmarks) {
+  if (problem.NumResidualBlocks() < kMinLandmarks) {
     return util::AbortedError(
         "Not enough effective constraints (at least 3 points) for head pose "
         "estimation.");
-  }
-
-  // An upright phone's pictures show heads on their side. The solver would not
-  // find its way there from an upright one.
-  Vector3_32f angles = HeadPoseToAngles(initial_pose);
-  angles.z() += TiltOfLandmarks(initial_pose.rotation, matches);
-  const Vector3_32f rotation = AnglesToHeadRotation(angles);
-  double pose[kNumParameters] = {rotation.x(),
-                                 rotation.y(),
-                                 rotation.z(),
-                                 initial_pose.scale,
-                                 initial_pose.center.x(),
-                                 initial_pose.center.y()};
-  ceres::Problem problem;
-  for (const HeadPoseError& match : matches) {
-    base::AddWeightedError<2, kNumParameters>(match, options.landmark_weight,
-                                              pose, &problem);
   }
   base::AddWeightedError<3, kNumParameters>(
       HeadRotationSmoothnessError{previous_pose.rotation},

@@ -55,9 +55,9 @@ util::Status InitializeHeadScaleAndTranslation(const LandmarksById& landmarks,
                                                int32_t image_height,
                                                HeadPose* pose);
 
-// Starts from `initial_pose`, tilted as the landmarks are, and stays near
-// `previous_pose`, as far as the options ask for that. ABORTED with fewer than
-// three useful landmarks, or if no head can have them.
+// Starts from `initial_pose` and stays near `previous_pose`, as far as the
+// options ask for that. ABORTED with fewer than three useful landmarks, or if
+// no head can have them.
 util::StatusOr<HeadPose> EstimateHeadPose(const LandmarksById& landmarks,
                                           const HeadPose& previous_pose,
                                           const HeadPose& initial_pose,

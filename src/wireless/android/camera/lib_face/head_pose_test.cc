@@ -63,21 +63,17 @@ TEST(HeadPoseTest, FindsScaleAndPlaceOfAKnownRotation) {
   }
 }
 
-// Also of heads that lie on their side.
 TEST(HeadPoseTest, FindsTheWholePose) {
-  for (const float tilt : {0.3f, 1.5f, -1.6f, 2.5f}) {
-    SCOPED_TRACE(tilt);
-    const HeadPose truth = {{0.2f, -0.1f, tilt}, {300, 200}, 50};
-    const LandmarksById landmarks = Project(truth);
-    HeadPose start;
-    ASSERT_TRUE(
-        InitializeHeadScaleAndTranslation(landmarks, kWidth, kHeight, &start)
-            .ok());
-    const util::StatusOr<HeadPose> pose =
-        EstimateHeadPose(landmarks, start, start, LandmarksOnly());
-    ASSERT_TRUE(pose.ok());
-    ExpectNear(*pose, truth);
-  }
+  const HeadPose truth = {{0.2f, -0.1f, 0.3f}, {300, 200}, 50};
+  const LandmarksById landmarks = Project(truth);
+  HeadPose start;
+  ASSERT_TRUE(
+      InitializeHeadScaleAndTranslation(landmarks, kWidth, kHeight, &start)
+          .ok());
+  const util::StatusOr<HeadPose> pose =
+      EstimateHeadPose(landmarks, start, start, LandmarksOnly());
+  ASSERT_TRUE(pose.ok());
+  ExpectNear(*pose, truth);
 }
 
 TEST(HeadPoseTest, StaysNearTheLastPose) {
