@@ -87,7 +87,7 @@ void FadeToBorder(common::Plane<float, 1>* weights) {
   for (int32_t y = 0; y <= last_y; ++y) {
     for (int32_t x = 0; x <= last_x; ++x) {
       const int32_t distance = std::min({x, y, last_x - x, last_y - y});
-      if (distance < 2) weights->At(x, y) *= 0.125f * distance;
+      if (distance < 2) weights->At(x, y) *= 0.25f * distance;
     }
   }
 }

@@ -91,9 +91,9 @@ TEST(LiveOrthaneProcessorTest, GivesAFaceItsShape) {
   for (int frame = 0; frame < 2; ++frame) {
     ASSERT_TRUE(processor->Process().ok());
     const WarpMesh& mesh = processor->OutputMesh();
-    ExpectVertex(mesh, 25, 11, 17340.8f, -1992.4f);
-    ExpectVertex(mesh, 16, 11, -519.0f, -1949.9f);
-    ExpectVertex(mesh, 25, 16, 17446.4f, 7855.0f);
+    ExpectVertex(mesh, 25, 11, 17254.7f, -1992.4f);
+    ExpectVertex(mesh, 16, 11, -561.0f, -1949.9f);
+    ExpectVertex(mesh, 25, 16, 17360.6f, 7827.4f);
   }
   processor->SetFaceInfo(FaceInfo());
   EXPECT_TRUE(processor->Process().ok());

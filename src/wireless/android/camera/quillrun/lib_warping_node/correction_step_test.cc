@@ -173,14 +173,14 @@ TEST_F(CorrectionStepTest, GivesFacesBackTheirShape) {
   SendMetadata(1, 0);
   SendFace(1);
   host_.Process(1);
-  ExpectPoint(1, 25, 11, 17340.8f, -1992.4f, kPixel);
-  ExpectPoint(1, 16, 11, -519.0f, -1945.6f, kPixel);
-  ExpectPoint(1, 25, 16, 17446.4f, 7855.0f, kPixel);
+  ExpectPoint(1, 25, 11, 17254.7f, -1992.4f, kPixel);
+  ExpectPoint(1, 16, 11, -561.0f, -1945.6f, kPixel);
+  ExpectPoint(1, 25, 16, 17360.6f, 7827.4f, kPixel);
 
   // Without news of the face, it stays.
   SendMetadata(2, 0);
   host_.Process(2);
-  ExpectPoint(2, 25, 11, 17340.8f, -1992.4f, kPixel);
+  ExpectPoint(2, 25, 11, 17254.7f, -1992.4f, kPixel);
 }
 
 TEST_F(CorrectionStepTest, KeepsFacesThatTheHostMissesForAMoment) {
@@ -192,7 +192,7 @@ TEST_F(CorrectionStepTest, KeepsFacesThatTheHostMissesForAMoment) {
     if (id > 0) host_.Send<int64_t>("face_ids", id, {});
     host_.Process(id);
   }
-  ExpectPoint(10, 25, 11, 17340.8f, -1992.4f, 16);
+  ExpectPoint(10, 25, 11, 17254.7f, -1992.4f, 16);
   ExpectPoint(11, 25, 11, 18432, -2048);
 }
 
