@@ -52,7 +52,7 @@ PixelBox BoxAt(const Vector2_32i& corner, const Vector2_32i& size) {
 }
 
 // The sums of the width x width pixels around each one, as if the border went
-// on outside. They are exact for multiples of 1/256.
+// on outside. They are exact for whole numbers.
 FloatPlane BoxSum(const FloatPlane& plane, int32_t width) {
   const int32_t before = width / 2;
   const int32_t last_x = plane.Width() - 1, last_y = plane.Height() - 1;
@@ -89,31 +89,17 @@ FloatPlane BoxSum(const FloatPlane& plane, int32_t width) {
   return sums;
 }
 
-// How much of a pixel lies between two positions, in whole sixteenths.
-float Covered(int32_t pixel, float begin, float end) {
-  const float first = pixel;
-  const float part = std::min(end, first + 1) - std::max(begin, first);
-  return std::round(std::max(part, 0.0f) * 16) / 16;
-}
-
-// Keeps what lies in one of the boxes, which are in pixels of the image. Pixels
-// at their sides count as far as they are covered: else the mesh would jump
-// whenever a moving face reaches others.
+// Keeps what lies in one of the boxes, which are in pixels of the image.
 FloatPlane CutOut(const FloatPlane& plane, const std::vector<PixelBox>& boxes,
                   const Vector2_32f& scale) {
   FloatPlane result(plane.Width(), plane.Height());
   for (const PixelBox& box : boxes) {
-    const Vector2_32f begin = Corner(box) * scale;
-    const Vector2_32f end = begin + Size(box) * scale;
-    const Vector2_32i first = Truncate(begin), behind = RoundUp(end);
-    const PixelBox part =
-        ClipBox({first.x(), first.y(), behind.x(), behind.y()}, plane.Size());
+    const PixelBox part = ClipBox(
+        BoxAt(Truncate(Corner(box) * scale), RoundUp(Size(box) * scale)),
+        plane.Size());
     for (int32_t y = part.top; y < part.bottom; ++y) {
-      const float height = Covered(y, begin.y(), end.y());
       for (int32_t x = part.left; x < part.right; ++x) {
-        const float covered = height * Covered(x, begin.x(), end.x());
-        float& pixel = result.At(x, y);
-        pixel = std::max(pixel, plane.At(x, y) * covered);
+        result.At(x, y) = plane.At(x, y);
       }
     }
   }
