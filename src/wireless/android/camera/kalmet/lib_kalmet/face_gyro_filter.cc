@@ -377,9 +377,9 @@ void FaceGyroFilter::MeasureFace(int64_t timestamp_ns) {
           plausible && std::abs(change) <= options_.max_face_angle_change();
     }
   }
-  face_jitter_ = motion_tracker_.AddFace(*angles, timestamp_ns);
+  current_.face_jitter = motion_tracker_.AddFace(*angles, timestamp_ns);
   face.poses[0] = {angles->x(), angles->y(), angles->z(), 1};
-  face.landmark_confidences[0] = plausible ? 1 - face_jitter_ : 0;
+  face.landmark_confidences[0] = plausible ? 1 - current_.face_jitter : 0;
 }
 
 FrameMotion FaceGyroFilter::DescribeMotion(int64_t timestamp_ns) {
@@ -391,7 +391,7 @@ FrameMotion FaceGyroFilter::DescribeMotion(int64_t timestamp_ns) {
   }
   const Vector3_32f angles = {motion.face_pose[0], motion.face_pose[1],
                               motion.face_pose[2]};
-  motion.face_jitter = face_jitter_;
+  motion.face_jitter = current_.face_jitter;
   motion.gyro_rotating_probability = debug_info_.gyro_rotating_probability;
   motion.motion_probability = motion_tracker_.UpdateMotionProbability(
       motion.face_pose[3] == 1 ? &angles : nullptr, current_.real_rotation,

@@ -84,6 +84,7 @@ class FaceGyroFilter {
     common::HomographyTransform virtual_intrinsics;
     VirtualPose virtual_pose;
     common::HomographyTransform virtual_projection;
+    float face_jitter = 0;
   };
 
   common::HomographyTransform MakeIntrinsics(float focal_ratio) const;
@@ -126,7 +127,6 @@ class FaceGyroFilter {
   int64_t last_interval_ns_ = 0;
   double interval_ratio_ = 1;  // As in VirtualCamera::Frame.
   // These outlive a frame.
-  float face_jitter_ = 0;
   common::Vector3_32f stabilization_ratio_;
   eis::Quaternion real_orientation_;
   FaceGyroFilterDebugInfo debug_info_;  // Without the angles.
