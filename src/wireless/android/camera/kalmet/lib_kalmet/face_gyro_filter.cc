@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
+#include <optional>
 #include <utility>
 
 #include "base/check.h"
@@ -129,17 +129,14 @@ FaceGyroFilter::FaceGyroFilter(const Vector2_32i& frame_size,
       gyro_only_(options_.gyro_only()),
       budget_timer_(options_.time_budget_ms() > 0),
       face_follower_(settings.face_tracker, options_),
+      landmark_smoother_(options_, static_cast<float>(frame_size.x()) /
+                                       static_cast<float>(frame_size.y())),
       head_pose_tracker_(WithImageSize(settings.head_pose, frame_size)),
       motion_tracker_(options_),
       rolling_shutter_strength_(options_),
       cost_weights_(options_),
       head_center_(options_, frame_size) {
   CHECK(frame_size.x() > 0 && frame_size.y() > 0);
-  if (options_.smooth_landmarks()) {
-    landmark_smoother_.emplace(options_,
-                               static_cast<float>(frame_size.x()) /
-                                   static_cast<float>(frame_size.y()));
-  }
 }
 
 void FaceGyroFilter::BeginAnew() {
@@ -293,7 +290,9 @@ void FaceGyroFilter::FilterFaceGyro(const eis::FrameMetadata& frame) {
   }
   if (gyro_only_) current_.followed.face.Clear();
   if (!current_.followed.same_as_before) motion_tracker_.ForgetFace();
-  const std::vector<Vector3_32f> landmarks = SmoothLandmarks();
+  const lib_face::FaceInfo& face = current_.followed.face;
+  const std::vector<Vector3_32f> landmarks = landmark_smoother_.Smooth(
+      face.NumFaces() > 0 ? face.landmarks[0] : std::vector<Vector3_32f>());
   if (options_.enable_head_pose()) MeasureFace(frame.gyro_timestamp_ns);
   const FrameMotion motion = DescribeMotion(frame.gyro_timestamp_ns);
 
@@ -328,16 +327,6 @@ void FaceGyroFilter::FilterFaceGyro(const eis::FrameMetadata& frame) {
   stabilization_ratio_ = motion_tracker_.UpdateStabilizationRatio(
       current_.real_rotation, current_.virtual_pose.rotation,
       frame.gyro_timestamp_ns);
-}
-
-std::vector<Vector3_32f> FaceGyroFilter::SmoothLandmarks() {
-  std::vector<Vector3_32f> landmarks;
-  if (current_.followed.face.NumFaces() > 0) {
-    const auto& all = current_.followed.face.landmarks[0];
-    std::copy_if(all.begin(), all.end(), std::back_inserter(landmarks),
-                 &lib_face::IsFound);
-  }
-  return landmark_smoother_ ? landmark_smoother_->Smooth(landmarks) : landmarks;
 }
 
 // False if the output shows what lies beyond the frame.

@@ -3,7 +3,6 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
 #include <vector>
 
 #include "wireless/android/camera/common/homography_transform.h"
@@ -92,7 +91,6 @@ class FaceGyroFilter {
                              const eis::GyroQueue& gyro_queue);
   void ReusePreviousResult(const eis::FrameMetadata& frame);
   lib_face::LandmarksById LandmarksOfFace() const;
-  std::vector<common::Vector3_32f> SmoothLandmarks();
   void MeasureFace(int64_t timestamp_ns);
   FrameMotion DescribeMotion(int64_t timestamp_ns);
   VirtualPose ChoosePose(const FrameCameras& cameras, const FrameMotion& motion,
@@ -111,7 +109,7 @@ class FaceGyroFilter {
 
   BudgetTimer budget_timer_;
   FaceFollower face_follower_;
-  std::optional<LandmarkSmoother> landmark_smoother_;
+  LandmarkSmoother landmark_smoother_;
   HeadPoseTracker head_pose_tracker_;
   MotionTracker motion_tracker_;
   RollingShutterStrength rolling_shutter_strength_;

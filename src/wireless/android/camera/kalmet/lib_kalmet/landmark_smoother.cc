@@ -4,6 +4,8 @@
 #include <cmath>
 #include <cstddef>
 
+#include "wireless/android/camera/lib_face/face_info.h"
+
 namespace wireless_android_camera {
 namespace kalmet {
 namespace {
@@ -24,7 +26,8 @@ LandmarkSmoother::LandmarkSmoother(const KalmetOptimizationOptions& options,
                      options.landmark_spatial_sigma()) {
   const float temporal_scale =
       2 * options.landmark_temporal_sigma() * options.landmark_temporal_sigma();
-  const int window = std::max(options.landmark_window(), 1);
+  const int window =
+      options.smooth_landmarks() ? std::max(options.landmark_window(), 1) : 1;
   for (int age = 0; age < window; ++age) {
     frame_weights_.push_back(
         std::exp(static_cast<float>(-age) / temporal_scale));
@@ -36,9 +39,14 @@ LandmarkSmoother::Landmarks LandmarkSmoother::Smooth(Landmarks landmarks) {
   history_.push_front(std::move(landmarks));
   if (history_.size() > frame_weights_.size()) history_.pop_back();
 
-  Landmarks smooth = AverageOverHistory();
-  for (Vector3_32f& landmark : smooth) landmark.y() *= aspect_ratio_;
-  return smooth;
+  const Landmarks smooth = AverageOverHistory();
+  Landmarks found;
+  for (size_t i = 0; i < smooth.size(); ++i) {
+    if (!lib_face::IsFound(history_.front()[i])) continue;
+    found.push_back(smooth[i]);
+    found.back().y() *= aspect_ratio_;
+  }
+  return found;
 }
 
 LandmarkSmoother::Landmarks LandmarkSmoother::AverageOverHistory() const {

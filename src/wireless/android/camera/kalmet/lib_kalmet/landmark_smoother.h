@@ -21,8 +21,9 @@ class LandmarkSmoother {
   LandmarkSmoother(const KalmetOptimizationOptions& options,
                    float aspect_ratio);
 
-  // To be called for every frame, also for those without landmarks: these end
-  // the time over which later frames are averaged.
+  // Leaves out those that were not found. To be called for every frame, also
+  // for those without landmarks: these end the time over which later frames are
+  // averaged.
   Landmarks Smooth(Landmarks landmarks);
 
  private:

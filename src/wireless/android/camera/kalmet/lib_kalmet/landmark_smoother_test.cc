@@ -50,6 +50,14 @@ TEST_F(LandmarkSmootherTest, ForgetsWhatWasBeforeTheFaceWasLost) {
   EXPECT_FLOAT_EQ(smoother_.Smooth({{0.501f, 0.5f, 1}})[0].x(), 0.501f);
 }
 
+TEST_F(LandmarkSmootherTest, MixesNoNeighboursWhereOneIsMissing) {
+  const Landmarks face = {{0.5f, 0.5f, 1}, {0.502f, 0.5f, 1}};
+  for (int frame = 0; frame < 5; ++frame) smoother_.Smooth(face);
+  const Landmarks rest = smoother_.Smooth({{}, face[1]});
+  ASSERT_THAT(rest, SizeIs(1));
+  EXPECT_FLOAT_EQ(rest[0].x(), 0.502f);
+}
+
 TEST_F(LandmarkSmootherTest, ManagesWithOtherNumbersOfLandmarks) {
   for (int frame = 0; frame < 5; ++frame) smoother_.Smooth({{0.5f, 0.5f, 1}});
   const Landmarks more = smoother_.Smooth({{0.5f, 0.5f, 1}, {0.6f, 0.5f, 1}});
