@@ -21,16 +21,13 @@ bool IsMethod(int32_t method) {
          method == static_cast<int32_t>(lib_face::Wrapper::kGpuLandmarks);
 }
 
-// A face without a size could never be found again. Hosts know the landmarks of
-// one face only, not always the same: the others have no say then.
-FaceInfo UsefulFaces(const FaceInfo& listed) {
-  FaceInfo faces, known_faces;
+// Others could never be found again.
+FaceInfo FacesWithSize(const FaceInfo& listed) {
+  FaceInfo faces;
   for (int32_t i = 0; i < listed.NumFaces(); ++i) {
-    if (!lib_face::HasSize(listed.face_boxes[i])) continue;
-    faces.AppendFace(listed, i);
-    if (!listed.landmarks[i].empty()) known_faces.AppendFace(listed, i);
+    if (lib_face::HasSize(listed.face_boxes[i])) faces.AppendFace(listed, i);
   }
-  return known_faces.NumFaces() > 0 ? known_faces : faces;
+  return faces;
 }
 
 }  // namespace
@@ -72,7 +69,7 @@ FollowedFace FaceFollower::Follow(const Luma& frame, const Faces& detected,
 }
 
 FollowedFace FaceFollower::Choose(const FaceInfo& listed) const {
-  const FaceInfo faces = UsefulFaces(listed);
+  const FaceInfo faces = FacesWithSize(listed);
   FollowedFace chosen;
   if (faces.NumFaces() == 0) return chosen;
   if (!last_face_) {

@@ -144,16 +144,6 @@ TEST_F(FaceFollowerTest, PassesOverFacesWithoutASize) {
   EXPECT_TRUE(Follow(kNone, faces).same_as_before);
 }
 
-TEST_F(FaceFollowerTest, FollowsTheFaceWhoseLandmarksTheHostKnows) {
-  FaceInfo faces;
-  AddFace({0.5f, 0.5f}, 7, &faces);
-  AddFace({0.2f, 0.2f}, 8, &faces);
-  faces.landmarks[0] = {{0.5f, 0.5f, 1}};
-  EXPECT_THAT(Follow(kNone, faces).face.track_ids, ElementsAre(7));
-  std::swap(faces.landmarks[0], faces.landmarks[1]);
-  EXPECT_THAT(Follow(kNone, faces).face.track_ids, ElementsAre(8));
-}
-
 TEST_F(FaceFollowerTest, MapsDetectedFacesIntoThePicture) {
   FaceInfo faces;
   AddFace({0.3f, 0.4f}, 1, &faces);
