@@ -116,7 +116,7 @@ util::StatusOr<FollowedFace> FaceFollower::Find(const Luma& frame,
   }
   const Faces faces = Detect(detected);
   if (!faces.ok()) return faces.status();
-  if (need_landmarks && timer.IsOver(options_.face_detection_budget_ms())) {
+  if (timer.IsOver(options_.face_detection_budget_ms())) {
     return util::AbortedError(
         "Face detection took too long. Skip the landmark detection process.");
   }

@@ -204,9 +204,6 @@ TEST_F(FaceFollowerTest, SkipsLandmarksWhenFacesTookTooLong) {
   FaceInfo faces;
   AddFace({0.3f, 0.4f}, 1, &faces);
   EXPECT_EQ(Follow(faces).face.NumFaces(), 0);
-  // Who needs none can use the face all the same.
-  EXPECT_EQ(
-      follower_->Follow(luma_, faces, kNone, false, timer_).face.NumFaces(), 1);
 }
 
 TEST_F(FaceFollowerTest, SaysItOnceIfTheHostTellsOfFacesNowAndThen) {
