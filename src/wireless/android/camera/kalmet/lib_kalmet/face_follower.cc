@@ -5,6 +5,7 @@
 
 #include "absl/strings/str_cat.h"
 #include "base/log.h"
+#include "base/vlog.h"
 #include "opencv2/imgproc.hpp"
 
 namespace wireless_android_camera {
@@ -122,7 +123,10 @@ util::StatusOr<FollowedFace> FaceFollower::Find(const Luma& frame,
   }
 
   FollowedFace followed = Choose(*faces);
-  if (followed.face.NumFaces() == 0) return followed;
+  if (followed.face.NumFaces() == 0) {
+    VLOG(1) << "Cannot find the face of interest.";
+    return followed;
+  }
   if (need_landmarks) {
     if (!IsMethod(options_.face_tracker_method())) {
       return util::AbortedError(absl::StrCat("Unknown face tracker method ",
