@@ -21,8 +21,8 @@ using kalmet::FilterMode;
 using lib_face::FaceInfo;
 using std::chrono::steady_clock;
 
-// Four minutes of video, in which faces are never given up.
-constexpr int64_t kFramesWithFaces = 7201;
+// Four minutes into a video. Until then, faces are never given up.
+constexpr int64_t kFirstFrameWithoutFaces = 7201;
 
 // A view of the host's pixels.
 Plane<uint8_t, 1> Luma(const QuillFrame* frame) {
@@ -99,8 +99,7 @@ FrameWarp StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
   result.mesh.ScaleAroundCenter(crop_scale);
   VertexGridToGridTransform(result.mesh, &warp.mesh);
   warp.compensation = result.compensation;
-  CheckRuntime();
-  ++num_meshes_;
+  CheckRuntime(frame_id);
   CheckFrameRate(frame_id);
   return warp;
 }
@@ -111,7 +110,7 @@ bool StabilizationStep::CanStabilize(int64_t frame_id,
          params.focal_ratio > 0 && std::isfinite(params.focal_ratio);
 }
 
-void StabilizationStep::CheckRuntime() {
+void StabilizationStep::CheckRuntime(int64_t frame_id) {
   if (!budget_.Add(
           std::chrono::duration_cast<std::chrono::microseconds>(runtime_)
               .count())) {
@@ -121,7 +120,8 @@ void StabilizationStep::CheckRuntime() {
     LOG(ERROR) << "Average runtime over budget: "
                << static_cast<float>(budget_.average_us()) * 0.001f << "ms.";
   }
-  if (properties_.fusemode == kGiveUpFaces && num_meshes_ >= kFramesWithFaces) {
+  if (properties_.fusemode == kGiveUpFaces &&
+      frame_id >= kFirstFrameWithoutFaces) {
     LOG(INFO) << "Fall back to gyro based filtering.";
     stabilizer_->SetGyroOnly(true);
   }

@@ -57,7 +57,7 @@ class StabilizationStep {
 
  private:
   bool CanStabilize(int64_t frame_id, const eis::FrameMetadata& params) const;
-  void CheckRuntime();
+  void CheckRuntime(int64_t frame_id);
   void CheckFrameRate(int64_t frame_id);
 
   const WarpingProperties& properties_;
@@ -70,7 +70,6 @@ class StabilizationStep {
 
   // Of the frame so far, without the time between its calls.
   std::chrono::steady_clock::duration runtime_ = {};
-  int64_t num_meshes_ = 0;
   RuntimeBudget budget_;
   bool irregular_frame_rate_ = false;
 };

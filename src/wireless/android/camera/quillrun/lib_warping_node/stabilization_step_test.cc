@@ -306,7 +306,7 @@ TEST_F(StabilizationStepTest, DoesNotCountTheTimeBetweenTwoCalls) {
 
 struct SlowVideoCase {
   const char* name;
-  int frames_before;  // The first slow one.
+  int64_t first_id;
   bool gives_up_faces;
 };
 
@@ -314,15 +314,13 @@ class SlowVideoTest : public StabilizationStepTest,
                       public testing::WithParamInterface<SlowVideoCase> {};
 
 TEST_P(SlowVideoTest, GivesUpFacesOnlyLateInAVideo) {
-  constexpr int64_t kFirstId = 500000;
-  const int slow_frame = GetParam().frames_before;
   host_.SetFrameSize(640, 360);
   host_.SetProperty("persist.camera.warping.fusemode", 2u);
   const base::LogCapture log;
-  for (int frame = 0; frame < slow_frame + 60; ++frame) {
+  record_.next_runtime = absl::Milliseconds(60 * 26);
+  for (int frame = 0; frame < 60; ++frame) {
     EXPECT_FALSE(record_.gyro_only);
-    if (frame == slow_frame) record_.next_runtime = absl::Milliseconds(60 * 26);
-    const int64_t id = kFirstId + frame;
+    const int64_t id = GetParam().first_id + frame;
     SendMetadata(id, id * 33333333);
     host_.Process(id);
   }
@@ -334,11 +332,12 @@ TEST_P(SlowVideoTest, GivesUpFacesOnlyLateInAVideo) {
                                GetParam().gives_up_faces ? 1 : 0));
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    StabilizationStep, SlowVideoTest,
-    testing::Values(SlowVideoCase{"FromTheStart", 0, false},
-                    SlowVideoCase{"Late", 7200, true}),
-    [](const auto& info) { return std::string(info.param.name); });
+INSTANTIATE_TEST_SUITE_P(StabilizationStep, SlowVideoTest,
+                         testing::Values(SlowVideoCase{"Early", 5000, false},
+                                         SlowVideoCase{"Late", 8000, true}),
+                         [](const auto& info) {
+                           return std::string(info.param.name);
+                         });
 
 }  // namespace
 }  // namespace quillrun
