@@ -234,6 +234,16 @@ TEST_F(StabilizationStepTest, WarpsTheFrameAsTheEngineSays) {
   EXPECT_EQ(record_.frames[2].num_faces, 1);
 }
 
+TEST_F(StabilizationStepTest, CountsFacesByTheIdsOfOneCall) {
+  host_.BindGreyFrame(0, 640, 360);
+  SendMetadata(0);
+  SendFace(0);
+  host_.SendOne("face_ids", 0, /*offset=*/4, int64_t{8});
+  host_.Process(0);
+  ASSERT_THAT(record_.frames, SizeIs(1));
+  EXPECT_EQ(record_.frames[0].num_faces, 1);
+}
+
 TEST_F(StabilizationStepTest, ScalesTheWarpToTheMargin) {
   host_.SetProperty("persist.camera.warping.stabmode", 0u);
   host_.BindGreyFrame(0, 640, 360);

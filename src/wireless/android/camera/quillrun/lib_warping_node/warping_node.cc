@@ -118,14 +118,13 @@ bool WarpingNode::HALSendDataToQuillNode(uint32_t tag_id, int32_t type_code,
                                     data)) {
     return false;
   }
-  const uint64_t end = uint64_t{offset} + count;
   constexpr uint32_t kFaceIds = TagId("face_ids");
   constexpr uint32_t kCropRegion = TagId("scaler_crop_region");
   if (metadata_.gyro_parts.AreCompleteWith(tag_id, offset, frame_id)) {
-    ForwardGyroSamples(offset, end, frame_id);
+    ForwardGyroSamples(offset, uint64_t{offset} + count, frame_id);
   } else if (tag_id == kFaceIds) {
     metadata_.face_count[frame_id] =
-        std::min<uint64_t>(end, WarpingMetadata::kMaxFaces);
+        std::min(count, WarpingMetadata::kMaxFaces);
   } else if (tag_id == kCropRegion) {
     std::copy_n(metadata_.scaler_crop_region[frame_id], 4,
                 metadata_.host_crop_region[frame_id]);
