@@ -146,7 +146,7 @@ class WImageViewC final : public WImageC<T, C> {
 
   // The part of `img` whose top left pixel is in column c, row r.
   WImageViewC(const WImageC<T, C>& img, int c, int r, int width, int height)
-      : WImageViewC(PartAt(img, c, r, width, height), width, height,
+      : WImageViewC(PartAt(&img, c, r, width, height), width, height,
                     img.WidthStep()) {}
 
   WImageViewC(const WImageViewC& other)
@@ -165,14 +165,14 @@ class WImageViewC final : public WImageC<T, C> {
         << ", channels: " << C;
   }
 
-  static const T* PartAt(const WImageC<T, C>& img, int c, int r, int width,
-                         int height) {
+  static const T* PartAt(const WImageC<T, C>* img, int64_t c, int64_t r,
+                         int width, int height) {
     CheckNotNegative(width, height);
     CHECK_LE(0, c);
     CHECK_LE(0, r);
-    CHECK_LE(width, img.Width() - c);
-    CHECK_LE(height, img.Height() - r);
-    return img.IsNull() ? nullptr : img.Row(r) + ptrdiff_t{C} * c;
+    CHECK_LE(c + width, img->Width());
+    CHECK_LE(r + height, img->Height());
+    return img->IsNull() ? nullptr : img->Row(r) + C * c;
   }
 
   WImageHeader header_;

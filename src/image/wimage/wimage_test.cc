@@ -127,8 +127,9 @@ TEST_F(WImageViewTest, PartMustLieInside) {
   const WImageViewC<int16_t, 1> image(memory_.data(), 40, 60);
   using View = WImageViewC<int16_t, 1>;
   View(image, 10, 20, 30, 40);
-  EXPECT_DEATH(View(image, 10, 20, 31, 40), "width");
-  EXPECT_DEATH(View(image, 10, 20, 30, 41), "height");
+  EXPECT_DEATH(View(image, 10, 20, 31, 40), "c \\+ width <= img->Width\\(\\)");
+  EXPECT_DEATH(View(image, 10, 20, 30, 41),
+               "r \\+ height <= img->Height\\(\\)");
   EXPECT_DEATH(View(image, -1, 20, 30, 40), "0 <= c");
   EXPECT_DEATH(View(image, 0, -1, 30, 40), "0 <= r");
   EXPECT_DEATH(View(image, 0, 0, -2, 4),
