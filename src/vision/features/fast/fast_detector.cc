@@ -19,13 +19,15 @@ constexpr int kDarker = 1, kBrighter = 2;
 // All corners are among them, since the shortest arc spans half the circle. It
 // is worth a pass of its own: without branches, the compiler does many at once.
 void MarkCandidates(const uint8_t* row, int first, int end,
-                    const std::array<int, 32>& circle, uint8_t threshold,
+                    const std::array<int, 32>& circle, int threshold,
                     uint8_t* candidates) {
   constexpr int kBlock = 16;  // A constant, for the compiler's sake.
-  if (end - first < kBlock) {
+  // Below 0, even equal pixels differ enough.
+  if (end - first < kBlock || threshold < 0) {
     std::fill(candidates + first, candidates + end, 1);
     return;
   }
+  const uint8_t least_difference = std::min(threshold, 255);
   for (int start = first; start < end; start += kBlock) {
     start = std::min(start, end - kBlock);
     const uint8_t* const center = row + start;
@@ -41,7 +43,7 @@ void MarkCandidates(const uint8_t* row, int first, int end,
           std::max(std::min(above[i], below[i]), std::min(left[i], right[i]));
       const uint8_t brighter = std::max(bright, center[i]) - center[i];
       const uint8_t darker = center[i] - std::min(dark, center[i]);
-      block[i] = std::max(brighter, darker) > threshold;
+      block[i] = std::max(brighter, darker) > least_difference;
     }
     std::copy_n(block, kBlock, candidates + start);
   }
@@ -128,12 +130,11 @@ void FastDetector::DetectExcluding(
                                0, 1, &excluded_);
   }
   const Circle circle = MakeCircle(image.WidthStep());
-  const uint8_t threshold = std::clamp(options_.threshold, 0, 255);
   std::vector<uint8_t> candidates(width);  // The border is never marked.
   for (int y = kRadius; y < height - kRadius; ++y) {
     const uint8_t* const row = image.Row(y);
     const uint8_t* const excluded = use_mask ? excluded_.Row(y) : nullptr;
-    MarkCandidates(row, kRadius, width - kRadius, circle, threshold,
+    MarkCandidates(row, kRadius, width - kRadius, circle, options_.threshold,
                    candidates.data());
     for (int x = kRadius; (x = FindMark(candidates, x)) < width; ++x) {
       if (use_mask && excluded[x]) continue;

@@ -52,6 +52,14 @@ TEST(FastDetectorTest, FindsTheCornersThatOpenCVFinds) {
   }
 }
 
+TEST(FastDetectorTest, FindsCornersEverywhereBelowZero) {
+  Image flat(40, 7);
+  flat.SetZero();
+  std::vector<Feature> features;
+  FastDetector({-5, 0, 0}).Detect(flat, &features);
+  EXPECT_EQ(features.size(), 34u);
+}
+
 // Places an arc of 100 on the circle around the centre of a 7 x 7 image of 0.
 Image* DrawArc(int first, int length, Image* image) {
   constexpr std::pair<int, int> kCircle[16] = {
