@@ -77,7 +77,8 @@ Plane<uint8_t, 1> PortraitSegmenterWrapper::CreateMask() {
         &mask);
   }
   if (mask.empty()) {
-    LOG(WARNING) << "Orthane: mask generator failed. " << status;
+    LOG(WARNING) << "Orthane: mask generator failed.";
+    LOG(WARNING) << status;
     return Nobody();
   }
   const Plane<uint8_t, 1> view(mask.data, mask.cols, mask.rows, mask.step);
