@@ -117,6 +117,7 @@ bool TfLiteInferenceEngine::Init(const void* model_data,
     RunOnWorker([this] { CreateEglContext(); });
     RunOnWorker([this] { ApplyDelegate(); });
   }
+  FindTensors();
   {
     MEASURE_TIME("AllocateTensors()");
     const TfLiteStatus status = TryToAllocate([this] {
@@ -127,7 +128,6 @@ bool TfLiteInferenceEngine::Init(const void* model_data,
       return false;
     }
   }
-  FindTensors();
   ready_ = true;
   return true;
 }
