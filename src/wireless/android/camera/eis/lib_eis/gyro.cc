@@ -97,9 +97,10 @@ GyroQueue::GyroQueue(int capacity)
 
 bool GyroQueue::ProcessAndEnqueGyro(const GyroSample& sample,
                                     int64_t lookahead_ns) {
+  const bool first = gyro_buffer_.Size() == 0;
   // No clock runs below 0, where also differences could overflow.
-  const int64_t last_ns = newest_timestamp_ns();
-  if (gyro_buffer_.Size() == 0 && sample.timestamp > last_ns) {
+  const int64_t last_ns = first ? -1 : gyro_buffer_.Back().timestamp;
+  if (first && sample.timestamp > last_ns) {
     Begin(sample, lookahead_ns);
     return true;
   }

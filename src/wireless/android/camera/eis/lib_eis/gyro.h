@@ -72,11 +72,6 @@ class GyroQueue {
 
   bool IsTimestampValid(int64_t timestamp_ns, bool need_decomposed) const;
 
-  // -1 before the first sample.
-  int64_t newest_timestamp_ns() const {
-    return gyro_buffer_.Size() > 0 ? gyro_buffer_.Back().timestamp : -1;
-  }
-
   // `decomposed_rotation` may be null. Both stay as they are on failure.
   bool GetQuaternion(int64_t timestamp_ns, Quaternion* rotation,
                      Quaternion* decomposed_rotation) const;

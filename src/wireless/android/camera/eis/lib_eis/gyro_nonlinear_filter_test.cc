@@ -162,49 +162,6 @@ TEST(GyroNonlinearFilterTest, APanStaysSmooth) {
   EXPECT_LT(past.ShakeLeft(180, 299), 0.25);
 }
 
-TEST(GyroNonlinearFilterTest, APanStaysSmoothWithoutALookAhead) {
-  const SyntheticCamera camera([](double t) { return 20 * t; });
-  Stabilized live(camera, kVideoDevice);
-  for (int frame = 0; frame < 200; ++frame) {
-    live.Feed(SyntheticCamera::FrameStartNs(frame + 1) +
-              SyntheticCamera::kGyroStepNs);
-    live.Process(SyntheticCamera::Metadata(frame));
-  }
-  EXPECT_LT(live.ShakeLeft(60, 199), 0.3);
-}
-
-// 60 degrees within a second.
-double QuickPan(double t) {
-  const double part = std::clamp(t - 2, 0.0, 1.0);
-  return 60 * part * part * (3 - 2 * part);
-}
-
-TEST(GyroNonlinearFilterTest, APanStaysSmoothWhereSamplesComeInBursts) {
-  const SyntheticCamera camera(QuickPan);
-  Stabilized expected(camera, kVideoDevice), bursts(camera, kVideoDevice);
-  expected.Run(100);
-  double last_offset = 0;
-  for (int frame = 0; frame < 100; ++frame) {
-    bursts.Feed(SyntheticCamera::FrameStartNs(frame / 3 * 3 + kFramesAhead));
-    bursts.Process(SyntheticCamera::Metadata(frame));
-    const double offset = bursts.LastShift() - expected.Shift(frame);
-    EXPECT_NEAR(offset, last_offset, 10) << frame;
-    last_offset = offset;
-  }
-}
-
-TEST(GyroNonlinearFilterTest, SamplesThatHardlyComeAheadAddNoShake) {
-  constexpr int64_t kBurstNs = 30000000;
-  const SyntheticCamera camera(QuickPan);
-  Stabilized live(camera, kVideoDevice);
-  for (int frame = 0; frame < 100; ++frame) {
-    const int64_t now_ns = SyntheticCamera::FrameStartNs(frame + 1) + 40000000;
-    live.Feed(now_ns / kBurstNs * kBurstNs);
-    live.Process(SyntheticCamera::Metadata(frame));
-  }
-  EXPECT_LT(live.ShakeLeft(55, 95), 1);
-}
-
 class QuickSwingTest : public testing::TestWithParam<bool> {};
 
 TEST_P(QuickSwingTest, KeepsTheOutputInsideTheFrame) {

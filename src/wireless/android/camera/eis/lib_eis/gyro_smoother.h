@@ -71,16 +71,6 @@ struct SmootherFrame {
     return metadata.gyro_timestamp_ns + metadata.readout_duration_ns / 2;
   }
 
-  // How much later a frame comes that is so many 30ths of a second ahead, or
-  // the last one that has its samples. Where that changes by whole steps, as
-  // samples come in bursts, pans stumble.
-  int64_t DelayNs(int frames_ahead) const {
-    return std::min(frames_ahead * kFrameIntervalNs,
-                    gyro_queue->newest_timestamp_ns() -
-                        metadata.gyro_timestamp_ns -
-                        metadata.readout_duration_ns);
-  }
-
   // Whether an output with real projections such as this frame's stays within
   // the picture, and how far it keeps from its border.
   CropProtrusion BorderTest(

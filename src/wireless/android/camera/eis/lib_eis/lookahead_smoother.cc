@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "base/log.h"
 #include "wireless/android/camera/eis/lib_eis/gyro_smoother.h"
@@ -91,11 +92,8 @@ class LookaheadSmoother : public GyroSmoother {
   // How far the output would leave the frames ahead if the virtual camera stood
   // still, and how much it should follow the real one for that.
   struct Outlook {
-    float MeanWeight(int last) const;
-
     std::vector<float> protrusions;
     std::vector<float> weights;
-    std::vector<float> parts;  // How much of each step has samples.
   };
 
   // From frame to frame, oldest first.
@@ -147,8 +145,11 @@ Quaternion LookaheadSmoother::Smooth(const SmootherFrame& frame,
   const float strength = UpdateStrength(frame, camera->strength);
   const Targets targets = FindTargets(frame);
   const Outlook outlook = LookAhead(frame, *camera);
-  const float urgency =
-      outlook.MeanWeight(static_cast<int>(outlook.weights.size()) - 1);
+  const float urgency = outlook.weights.empty()
+                            ? 0
+                            : std::accumulate(outlook.weights.begin(),
+                                              outlook.weights.end(), 0.0f) /
+                                  static_cast<float>(outlook.weights.size());
 
   const float panning = TrustPanning(camera->panning_probability,
                                      camera->previous_panning_probability,
@@ -334,7 +335,7 @@ LookaheadSmoother::Targets LookaheadSmoother::FindTargets(
       use_decomposed ? frame.decomposed_rotation : frame.rotation;
   Targets targets;
   for (int k = -num_frames_; k <= num_frames_; ++k) {
-    const int64_t time_ns = frame.middle_ns() + frame.DelayNs(k);
+    const int64_t time_ns = frame.middle_ns() + k * kFrameIntervalNs;
     const std::optional<Quaternion> rotation =
         use_decomposed ? DecomposedAt(*frame.gyro_queue, time_ns)
                        : IntegratedAt(*frame.gyro_queue, time_ns);
@@ -352,30 +353,19 @@ LookaheadSmoother::Targets LookaheadSmoother::FindTargets(
   return targets;
 }
 
-float LookaheadSmoother::Outlook::MeanWeight(int last) const {
-  float sum = 0;
-  float count = 0;
-  for (int k = 0; k <= last; ++k) {
-    sum += parts[k] * weights[k];
-    count += parts[k];
-  }
-  return count > 0 ? sum / count : 0;
-}
-
 LookaheadSmoother::Outlook LookaheadSmoother::LookAhead(
     const SmootherFrame& frame, const VirtualCamera& camera) const {
   Outlook outlook;
   for (int k = 0; k <= num_frames_; ++k) {
-    const int64_t delay_ns = frame.DelayNs(k);
-    const float part = 1 - static_cast<float>(k * kFrameIntervalNs - delay_ns) /
-                               static_cast<float>(kFrameIntervalNs);
+    const int64_t delay_ns = k * kFrameIntervalNs;
+    const int64_t end_ns = frame.metadata.gyro_timestamp_ns + delay_ns +
+                           frame.metadata.readout_duration_ns;
+    if (!frame.gyro_queue->IsTimestampValid(end_ns, false)) break;
     std::vector<HomographyTransform> projections;
-    if (part <= 0 ||
-        !frame.Projections(frame.camera.After(delay_ns),
+    if (!frame.Projections(frame.camera.After(delay_ns),
                            frame.mesh_rows > 0 ? 2 : 0, &projections)) {
       break;
     }
-    outlook.parts.push_back(part);
     const float protrusion =
         frame.OuterProtrusion(camera.rotation, projections);
     outlook.protrusions.push_back(protrusion);
@@ -393,7 +383,7 @@ float LookaheadSmoother::PrepareForBumps(const SmootherFrame& frame,
                                          const Quaternion& rotation) const {
   // Movement that all goes one way needs no long view.
   float collinearity = 0;
-  if (frame.DelayNs(2) == 2 * kFrameIntervalNs) {
+  if (outlook.weights.size() > 2) {
     DetectPanning(*frame.gyro_queue, params_, frame.metadata.gyro_timestamp_ns,
                   num_frames_ * kFrameIntervalNs, 0, kFrameIntervalNs, nullptr,
                   &collinearity);
@@ -402,7 +392,10 @@ float LookaheadSmoother::PrepareForBumps(const SmootherFrame& frame,
   const int last = std::min(
       static_cast<int>(std::round(frames + collinearity * (3 - frames))),
       static_cast<int>(outlook.weights.size()) - 1);
-  float mean = outlook.MeanWeight(last);
+  if (last < 0) return 0;
+  float mean = 0;
+  for (int k = 0; k <= last; ++k) mean += outlook.weights[k];
+  mean /= static_cast<float>(last + 1);
 
   const std::vector<float>& protrusions = outlook.protrusions;
   for (int j = 1; j <= last; ++j) {
@@ -410,7 +403,7 @@ float LookaheadSmoother::PrepareForBumps(const SmootherFrame& frame,
         protrusions[j] - protrusions[j - 1] < kBumpGrowth) {
       continue;
     }
-    const int64_t delay_ns = frame.DelayNs(j);
+    const int64_t delay_ns = j * kFrameIntervalNs;
     std::vector<HomographyTransform> projections;
     const std::optional<Quaternion> real =
         IntegratedAt(*frame.gyro_queue, frame.middle_ns() + delay_ns);

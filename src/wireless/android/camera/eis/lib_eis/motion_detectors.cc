@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/log.h"
+#include "wireless/android/camera/eis/lib_eis/camera_projection.h"
 
 namespace wireless_android_camera {
 namespace eis {
@@ -104,8 +105,10 @@ float DetectPanning(const GyroQueue& gyro_queue,
   if (probability != nullptr) *probability = 0;
   if (collinearity != nullptr) *collinearity = 0;
 
-  const int64_t end_ns = std::clamp(gyro_queue.newest_timestamp_ns(), time_ns,
-                                    time_ns + lookahead_ns);
+  int64_t end_ns = time_ns + lookahead_ns;
+  while (end_ns > time_ns && !gyro_queue.IsTimestampValid(end_ns, false)) {
+    end_ns -= kFrameIntervalNs;
+  }
   const int64_t begin_ns = window_ns > 0 ? end_ns - window_ns : time_ns;
   if (!gyro_queue.IsTimestampValid(begin_ns, false)) return 0;
 
