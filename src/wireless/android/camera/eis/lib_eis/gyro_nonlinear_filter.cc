@@ -127,6 +127,14 @@ GyroNonlinearFilter::GyroNonlinearFilter(int32_t width, int32_t height,
   }
 }
 
+void GyroNonlinearFilter::BeginAnew() {
+  reinitialize_ = true;
+  hold_count_ = 0;
+  smoother_ = MakeSmoother(params_);
+  last_compensation_.SetIdentity();
+  last_grid_.ResetToIdentity();
+}
+
 bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
                                  const GyroQueue& gyro_queue,
                                  const LensOffsetQueue& lens_queue,
@@ -148,7 +156,7 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
     return HoldOutput(compensation_transform, vertex_grid);
   }
   frame_times_ns_.Push(metadata.gyro_timestamp_ns);
-  NoticePause();
+  if (ComesAfterPause(frame_times_ns_)) BeginAnew();
   if (hold_count_ > 0 && hold_count_ != hold_length_) {
     ++hold_count_;
     return HoldOutput(compensation_transform, vertex_grid);
@@ -160,12 +168,8 @@ bool GyroNonlinearFilter::Filter(const FrameMetadata& metadata,
   if (!FindProjections(&frame)) {
     return StartHold(compensation_transform, vertex_grid);
   }
-  if (hold_count_ > 0 && !after_pause_) EndHold(metadata, gyro_queue);
-  if (after_pause_) {
-    hold_count_ = 0;
-    smoother_ = MakeSmoother(params_);
-  }
-  if (!reinitialize_ && !after_pause_) PassLostFrames(&frame, vertex_grid);
+  if (hold_count_ > 0) EndHold(metadata, gyro_queue);
+  if (!reinitialize_) PassLostFrames(&frame, vertex_grid);
   if (!PassFrame(&frame, vertex_grid)) return false;
 
   if (vertex_grid != nullptr) {
@@ -222,7 +226,7 @@ bool GyroNonlinearFilter::FindOrientation(SmootherFrame* frame) {
   }
   frame->real_intrinsics =
       frame->camera.IntrinsicsAt(frame->metadata.readout_duration_ns / 2);
-  if (reinitialize_ || after_pause_) {  // No turn leads here.
+  if (reinitialize_) {  // No turn leads here.
     raw_rotation_ = frame->rotation;
     decomposed_rotation_ = frame->decomposed_rotation;
     frame->interval = 1;
@@ -264,65 +268,41 @@ void GyroNonlinearFilter::PassLostFrames(SmootherFrame* frame,
 bool GyroNonlinearFilter::MoveVirtualCamera(const SmootherFrame& frame,
                                             VertexGrid* vertex_grid) {
   bool keep_output = false;
-  if (after_pause_) {
-    pause_offset_ = QuaternionMultiply(
-        QuaternionInverse(virtual_camera_.last_real_rotation),
-        output_rotation_);
-    after_pause_ = false;
-    reinitialize_ = true;
-  }
-  const bool begins = std::exchange(reinitialize_, false);
-  if (begins) {
+  if (std::exchange(reinitialize_, false)) {
     earlier_rotation_ = virtual_camera_.rotation = frame.rotation;
     virtual_camera_.predicted_rotation = frame.rotation;
     virtual_camera_.rotation_offset = Quaternion();
-  } else if (frame.interval < 0) {  // Goes back the way it came.
-    virtual_camera_.rotation = KeepInside(
-        frame, Extrapolate(virtual_camera_.rotation, earlier_rotation_,
-                           -frame.interval / last_step_));
-  } else {
-    earlier_rotation_ = virtual_camera_.rotation;
-    last_step_ = frame.interval;
-    virtual_camera_.rotation = smoother_->Smooth(frame, &virtual_camera_);
-    keep_output = virtual_camera_.safe_fraction > 1 &&
-                  params_.gyro_nonlinear_detect_gs_violation;
-  }
-  if (pause_offset_ && !begins) FadePauseOffset(frame.StepSize());
-  output_rotation_ =
-      pause_offset_
-          ? KeepInside(frame, QuaternionMultiply(virtual_camera_.rotation,
-                                                 *pause_offset_))
-          : virtual_camera_.rotation;
-  if (begins && !pause_offset_) {
     last_compensation_.SetIdentity();
-  } else if (!keep_output && !ComputeCompensation(frame, output_rotation_,
-                                                  &last_compensation_)) {
-    LOG(ERROR) << "Cannot get the compensation transform matrix.";
-    return false;
+  } else {
+    if (frame.interval < 0) {  // Goes back the way it came.
+      virtual_camera_.rotation = KeepInside(
+          frame, Extrapolate(virtual_camera_.rotation, earlier_rotation_,
+                             -frame.interval / last_step_));
+    } else {
+      earlier_rotation_ = virtual_camera_.rotation;
+      last_step_ = frame.interval;
+      virtual_camera_.rotation = smoother_->Smooth(frame, &virtual_camera_);
+      keep_output = virtual_camera_.safe_fraction > 1 &&
+                    params_.gyro_nonlinear_detect_gs_violation;
+    }
+    if (!keep_output && !ComputeCompensation(frame, virtual_camera_.rotation,
+                                             &last_compensation_)) {
+      LOG(ERROR) << "Cannot get the compensation transform matrix.";
+      return false;
+    }
   }
   virtual_camera_.last_real_rotation = frame.rotation;
   virtual_camera_.previous_panning_probability =
       virtual_camera_.panning_probability;
 
   if (vertex_grid != nullptr && !keep_output) {
-    MakeRowWarp(
-        frame.projections,
-        MakeProjectionMatrix(output_rotation_, frame.virtual_intrinsics),
-        frame_size_.Cast<float>(), vertex_grid);
+    MakeRowWarp(frame.projections,
+                MakeProjectionMatrix(virtual_camera_.rotation,
+                                     frame.virtual_intrinsics),
+                frame_size_.Cast<float>(), vertex_grid);
     last_grid_ = *vertex_grid;
   }
   return true;
-}
-
-// After a pause the output keeps its place in the frame, wherever the phone
-// points by then, and goes over to the virtual camera's little by little.
-void GyroNonlinearFilter::FadePauseOffset(float step_size) {
-  constexpr float kStep = 0.15f;
-  constexpr float kNone = 1e-5f;
-  pause_offset_ = SlerpFrom(*pause_offset_, Quaternion(), kStep * step_size);
-  if (AngleBetweenQuaternions(*pause_offset_, Quaternion()) < kNone) {
-    pause_offset_.reset();
-  }
 }
 
 void GyroNonlinearFilter::DetectPan(const FrameMetadata& metadata,
@@ -339,16 +319,6 @@ void GyroNonlinearFilter::DetectPan(const FrameMetadata& metadata,
   if (look_ahead &&
       speed >= params_.lookahead_threshold_to_use_collinearity_for_panning) {
     virtual_camera_.panning_probability *= collinearity;
-  }
-}
-
-// Its first frames may come before their samples.
-void GyroNonlinearFilter::NoticePause() {
-  if (ComesAfterPause(frame_times_ns_)) {
-    after_pause_ = true;
-  } else if (frame_times_ns_.Size() > 1 &&
-             FrameTime(frame_times_ns_, 0) < FrameTime(frame_times_ns_, 1)) {
-    after_pause_ = false;  // The last frame had an impossible time.
   }
 }
 
@@ -373,7 +343,7 @@ void GyroNonlinearFilter::EndHold(const FrameMetadata& metadata,
   } else if (ReanchorAfterHold(metadata, gyro_queue)) {
     smoother_->RecoverSlowly();
   } else {
-    after_pause_ = true;
+    BeginAnew();
   }
 }
 

@@ -3,7 +3,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <optional>
 
 #include "wireless/android/camera/common/homography_transform.h"
 #include "wireless/android/camera/common/ring_buffer.h"
@@ -48,13 +47,7 @@ class GyroNonlinearFilter {
   bool is_holding() const { return hold_count_ > 0; }
 
   // The next output need not resemble the last.
-  void BeginAnew() {
-    reinitialize_ = true;
-    pause_offset_.reset();
-    output_rotation_ = virtual_camera_.last_real_rotation;
-    last_compensation_.SetIdentity();
-    last_grid_.ResetToIdentity();
-  }
+  void BeginAnew();
 
   // 1 stabilises fully, 0 follows the real camera.
   void set_stabilization_strength(float strength) {
@@ -73,9 +66,7 @@ class GyroNonlinearFilter {
   void PassLostFrames(SmootherFrame* frame, VertexGrid* vertex_grid);
   bool FindOrientation(SmootherFrame* frame);
   bool MoveVirtualCamera(const SmootherFrame& frame, VertexGrid* vertex_grid);
-  void FadePauseOffset(float step_size);
 
-  void NoticePause();
   bool StartHold(common::HomographyTransform* compensation_transform,
                  VertexGrid* vertex_grid);
   bool HoldOutput(common::HomographyTransform* compensation_transform,
@@ -101,12 +92,6 @@ class GyroNonlinearFilter {
   float last_step_ = 1;  // How long that took, as the interval of a frame.
   // The next frame with gyro data starts at the real orientation.
   bool reinitialize_ = true;
-  bool after_pause_ = false;  // Until a frame with gyro data.
-
-  // The virtual camera's, but for what is left of an offset to the real one
-  // from before a pause.
-  Quaternion output_rotation_;
-  std::optional<Quaternion> pause_offset_;
 
   // Of the last frame with gyro data; after a hold, of the frame before this.
   Quaternion raw_rotation_;

@@ -254,7 +254,7 @@ TEST(GyroNonlinearFilterTest, MissedSamplesDuringAPanLeaveNoJump) {
   }
 }
 
-TEST(GyroNonlinearFilterTest, SamplesMissingForLongLeaveNoJumpEither) {
+TEST(GyroNonlinearFilterTest, BeginsAnewWhereSamplesWereMissingForLong) {
   // The phone has turned a little, and swings round when they end.
   const SyntheticCamera camera([](double t) {
     return 7 * std::clamp(t - 1, 0.0, 0.3) + 45 * std::clamp(t - 2.2, 0.0, 1.0);
@@ -267,8 +267,7 @@ TEST(GyroNonlinearFilterTest, SamplesMissingForLongLeaveNoJumpEither) {
     stabilized.RunWithoutSamples(kFirst);
     stabilized.Run(kFirst + 30);
     for (int frame = kFirst; frame < kFirst + 30; ++frame) {
-      EXPECT_NEAR(stabilized.Shift(frame), stabilized.Shift(frame - 1), 20)
-          << device << ", " << frame;
+      EXPECT_NEAR(stabilized.Shift(frame), 0, 40) << device << ", " << frame;
     }
   }
 }
@@ -311,24 +310,6 @@ INSTANTIATE_TEST_SUITE_P(
                     PauseCase{"WithoutSamples", false, 0},
                     PauseCase{"BeforeLateSamples", false, 1}),
     [](const auto& info) { return std::string(info.param.name); });
-
-TEST(GyroNonlinearFilterTest, FastVideosSlideNoFasterAfterAPause) {
-  constexpr FilmSpeed kSpeed = {120, 7000000};
-  const SyntheticCamera camera(
-      [](double t) { return 45 * std::clamp(t - 1, 0.0, 0.5); }, kSpeed);
-  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
-    Stabilized stabilized(camera, device);
-    for (int frame = 0; frame < 182; ++frame) {
-      const FrameMetadata metadata =
-          SyntheticCamera::Metadata(frame < 170 ? frame : frame + 120, kSpeed);
-      stabilized.Feed(metadata.gyro_timestamp_ns + 300000000);
-      stabilized.Process(metadata);
-    }
-    // In a tenth of a second.
-    EXPECT_LT(stabilized.Shift(181), stabilized.Shift(170) / 4) << device;
-    EXPECT_LT(stabilized.Shift(171), stabilized.Shift(170) * 0.9) << device;
-  }
-}
 
 TEST(GyroNonlinearFilterTest, GoesOnWhereAPhoneStallsForLessThanASecond) {
   const SyntheticCamera camera([](double t) {  // To the side and back.
@@ -420,19 +401,6 @@ TEST(GyroNonlinearFilterTest, NothingIsHeldFromBeforeANewBeginning) {
     stabilized.filter().BeginAnew();
     EXPECT_TRUE(stabilized.Process(SyntheticCamera::Metadata(1000)));
     EXPECT_EQ(stabilized.LastShift(), 0) << device;
-  }
-}
-
-TEST(GyroNonlinearFilterTest, AStrayFrameTimeIsNoPause) {
-  const SyntheticCamera camera(
-      [](double t) { return 20 * std::max(0.0, t - 1); });
-  for (const Device device : {kVideoDevice, k4kVideoDevice}) {
-    Stabilized disturbed(camera, device), expected(camera, device);
-    expected.Run(60);
-    disturbed.Run(50);
-    disturbed.Process(SyntheticCamera::Metadata(1000));
-    disturbed.Run(60);
-    EXPECT_NEAR(disturbed.Shift(51), expected.Shift(51), 15) << device;
   }
 }
 

@@ -284,7 +284,8 @@ class CarelessDay {
 
     if (num_frames_++ > 0) {
       worst_jump_ = std::max(worst_jump_, shown - real);
-      EXPECT_LE(shown - real, 0.015) << "frame " << frame.id;
+      // The picture begins in the middle where a second was missing.
+      EXPECT_LE(shown - real, 0.035) << "frame " << frame.id;
     }
   }
 
