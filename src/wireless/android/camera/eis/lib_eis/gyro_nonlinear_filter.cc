@@ -30,26 +30,6 @@ FrameBoxes MakeBoxes(int32_t width, int32_t height,
           Rectangle(w, h, params.gyro_nonlinear_src_box_margin)};
 }
 
-// Turns the virtual camera until the output shows nothing beyond the frame.
-Quaternion KeepInside(const SmootherFrame& frame, const Quaternion& rotation) {
-  const float safe_fraction =
-      frame.BorderTest(frame.projections)
-          .FindSafeSlerpFraction(rotation, frame.rotation,
-                                 frame.virtual_intrinsics,
-                                 frame.real_intrinsics);
-  return SlerpFrom(rotation, frame.rotation, safe_fraction);
-}
-
-// As SlerpFrom, but above 1 the part leads beyond `to`.
-Quaternion Extrapolate(const Quaternion& from, const Quaternion& to,
-                       float part) {
-  common::Vector3_32f axis;
-  float angle;
-  QuaternionToAxisAngle(RotationBetween(from, to), &axis, &angle);
-  return QuaternionMultiply(AngularVelocityToQuaternion(axis * angle, part),
-                            from);
-}
-
 std::unique_ptr<GyroSmoother> MakeSmoother(
     const MotionFilteringParams& params) {
   switch (params.method) {
@@ -269,22 +249,14 @@ bool GyroNonlinearFilter::MoveVirtualCamera(const SmootherFrame& frame,
                                             VertexGrid* vertex_grid) {
   bool keep_output = false;
   if (std::exchange(reinitialize_, false)) {
-    earlier_rotation_ = virtual_camera_.rotation = frame.rotation;
+    virtual_camera_.rotation = frame.rotation;
     virtual_camera_.predicted_rotation = frame.rotation;
     virtual_camera_.rotation_offset = Quaternion();
     last_compensation_.SetIdentity();
   } else {
-    if (frame.interval < 0) {  // Goes back the way it came.
-      virtual_camera_.rotation = KeepInside(
-          frame, Extrapolate(virtual_camera_.rotation, earlier_rotation_,
-                             -frame.interval / last_step_));
-    } else {
-      earlier_rotation_ = virtual_camera_.rotation;
-      last_step_ = frame.interval;
-      virtual_camera_.rotation = smoother_->Smooth(frame, &virtual_camera_);
-      keep_output = virtual_camera_.safe_fraction > 1 &&
-                    params_.gyro_nonlinear_detect_gs_violation;
-    }
+    virtual_camera_.rotation = smoother_->Smooth(frame, &virtual_camera_);
+    keep_output = virtual_camera_.safe_fraction > 1 &&
+                  params_.gyro_nonlinear_detect_gs_violation;
     if (!keep_output && !ComputeCompensation(frame, virtual_camera_.rotation,
                                              &last_compensation_)) {
       LOG(ERROR) << "Cannot get the compensation transform matrix.";
@@ -410,7 +382,7 @@ bool GyroNonlinearFilter::ReanchorAfterHold(const FrameMetadata& metadata,
   if (!rotation_since(last_good_timestamp_ + half_readout_ns, &missed)) {
     return false;
   }
-  earlier_rotation_ = virtual_camera_.rotation =
+  virtual_camera_.rotation =
       QuaternionMultiply(missed, virtual_camera_.rotation);
   // The missed rotation must not count again as that of the next frame.
   if (gyro_queue.GetQuaternion(previous_ns, &raw_rotation_,

@@ -88,8 +88,6 @@ class GyroNonlinearFilter {
   std::unique_ptr<GyroSmoother> smoother_;  // Null for methods without one.
 
   VirtualCamera virtual_camera_;
-  Quaternion earlier_rotation_;  // The virtual camera's before its last step.
-  float last_step_ = 1;  // How long that took, as the interval of a frame.
   // The next frame with gyro data starts at the real orientation.
   bool reinitialize_ = true;
 

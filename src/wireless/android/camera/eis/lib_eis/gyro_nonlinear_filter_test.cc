@@ -344,30 +344,25 @@ TEST(GyroNonlinearFilterTest, BlurDuringAStallSpoilsNothing) {
   }
 }
 
-TEST(GyroNonlinearFilterTest, LostAndSwappedFramesLeaveNoJumpInAPan) {
+TEST(GyroNonlinearFilterTest, LostFramesLeaveNoJumpInAPan) {
   // In a slow pan, the virtual camera follows only partly.
   for (const double speed : {10, 24}) {
     const SyntheticCamera camera([speed](double t) { return speed * t; });
     for (const Device device : {kVideoDevice, k4kVideoDevice}) {
       Stabilized expected(camera, device);
       expected.Run(121);
-      for (const std::vector<int>& frames : std::vector<std::vector<int>>{
-               {81}, {83}, {81, 80}, {81, 82, 80}, {81, 80, 82, 84, 83}}) {
+      for (const int next : {81, 83}) {
         Stabilized disturbed(camera, device);
         disturbed.Run(80);
         disturbed.Feed(SyntheticCamera::FrameStartNs(120 + kFramesAhead));
         double last_offset = 0;
-        const auto expect_no_jump = [&](int frame) {
+        for (int frame = next; frame < 120; ++frame) {
           disturbed.Process(SyntheticCamera::Metadata(frame));
           const double offset = disturbed.LastShift() - expected.Shift(frame);
           EXPECT_NEAR(offset, last_offset, 5)
-              << speed << " on " << device << ", " << frame << " after "
-              << testing::PrintToString(frames);
+              << speed << " on " << device << ", " << frame;
           last_offset = offset;
-        };
-        for (const int frame : frames) expect_no_jump(frame);
-        const int last = *std::max_element(frames.begin(), frames.end());
-        for (int frame = last + 1; frame < 120; ++frame) expect_no_jump(frame);
+        }
       }
     }
   }
