@@ -35,6 +35,18 @@ Quaternion Integrate(const GyroSample& previous, const Vector3_32f& velocity,
       AngularVelocityToQuaternion(velocity, seconds), previous.rotation));
 }
 
+// Where samples were lost before the next one, the camera is taken to have
+// turned at the mean of both speeds.
+GyroSample AcrossGap(const GyroSample& last, GyroSample next) {
+  constexpr int64_t kLongestIntervalNs = 30000000;  // Of any phone's gyro.
+  if (next.timestamp - last.timestamp > kLongestIntervalNs) {
+    next.x = (last.x + next.x) / 2;
+    next.y = (last.y + next.y) / 2;
+    next.z = (last.z + next.z) / 2;
+  }
+  return next;
+}
+
 int IndexAtOrAfter(const common::RingBuffer<GyroSample>& buffer,
                    int64_t timestamp_ns) {
   GyroSample key;
@@ -109,8 +121,7 @@ bool GyroQueue::ProcessAndEnqueGyro(const GyroSample& sample,
                            : jump_guard_.Judge(last_ns, sample);
   switch (verdict) {
     case JumpGuard<GyroSample>::kFollows:
-      FillGap(sample, lookahead_ns);
-      return Append(sample, lookahead_ns);
+      return Append(AcrossGap(gyro_buffer_.Back(), sample), lookahead_ns);
     case JumpGuard<GyroSample>::kBeginsAnew:
       LOG(WARNING) << "The gyro's clock jumped from " << last_ns << " to "
                    << sample.timestamp;
@@ -156,26 +167,6 @@ void GyroQueue::Begin(const GyroSample& first, int64_t lookahead_ns) {
   }
   first_timestamp_ns_ = first.timestamp;
   clock_.Advance(first.timestamp);
-}
-
-// Where samples were lost, the camera is taken to have gone over evenly from
-// the last speed to the next one. Whoever looks for pans needs samples from
-// there, too.
-void GyroQueue::FillGap(const GyroSample& next, int64_t lookahead_ns) {
-  constexpr int64_t kLongestIntervalNs = 30000000;  // Of any phone's gyro.
-  constexpr int64_t kStepNs = 10000000;
-  const GyroSample last = gyro_buffer_.Back();
-  const int64_t gap_ns = next.timestamp - last.timestamp;
-  if (gap_ns <= kLongestIntervalNs) return;
-  for (int64_t passed_ns = kStepNs; passed_ns < gap_ns; passed_ns += kStepNs) {
-    const Vector3_32f velocity =
-        AngularVelocity(last) +
-        (AngularVelocity(next) - AngularVelocity(last)) *
-            (static_cast<float>(passed_ns) / static_cast<float>(gap_ns));
-    Append({velocity.x(), velocity.y(), velocity.z(),
-            last.timestamp + passed_ns, Quaternion()},
-           lookahead_ns);
-  }
 }
 
 bool GyroQueue::Append(const GyroSample& sample, int64_t lookahead_ns) {

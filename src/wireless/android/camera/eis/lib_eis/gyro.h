@@ -94,7 +94,6 @@ class GyroQueue {
   using Buffer = common::RingBuffer<GyroSample>;
 
   void Begin(const GyroSample& first, int64_t lookahead_ns);
-  void FillGap(const GyroSample& next, int64_t lookahead_ns);
   bool Append(const GyroSample& sample, int64_t lookahead_ns);
 
   // Adds the newest sample to the mean of the last second; gives the mean's
