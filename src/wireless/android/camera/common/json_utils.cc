@@ -2,7 +2,6 @@
 
 #include <json/reader.h>
 
-#include <algorithm>
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
@@ -10,12 +9,6 @@
 #include <memory>
 #include <utility>
 #include <vector>
-
-#include "absl/strings/ascii.h"
-#include "absl/strings/match.h"
-#include "absl/strings/numbers.h"
-#include "absl/strings/string_view.h"
-#include "absl/strings/strip.h"
 
 namespace wireless_android_camera {
 namespace common {
@@ -74,61 +67,16 @@ bool Same(const std::string& name, const std::vector<T>& found,
   return true;
 }
 
-// JsonCpp expects fractions as the host's language writes them, perhaps with a
-// comma. So it only gets to see whole numbers, each as long as that in the
-// text, and the fractions are read here.
-
-std::string WithoutFractions(std::string json) {
-  bool in_number = false;
-  for (size_t i = 0; i < json.size(); ++i) {
-    char& c = json[i];
-    if (c == '"') {
-      while (++i < json.size() && json[i] != '"') i += json[i] == '\\';
-    } else if (json.compare(i, 2, "//") == 0) {
-      i = std::min(json.find_first_of("\r\n", i), json.size());
-    } else if (json.compare(i, 2, "/*") == 0) {
-      i = std::min(json.find("*/", i + 2), json.size()) + 1;
-    } else if (in_number && absl::StrContains(".eE+-", c)) {
-      c = '0';
-    } else {
-      in_number = absl::ascii_isdigit(c) || c == '-';
-    }
-  }
-  return json;
-}
-
-bool ReadFractions(absl::string_view json, Json::Value* value) {
-  if (value->isArray() || value->isObject()) {
-    return std::all_of(
-        value->begin(), value->end(),
-        [json](Json::Value& member) { return ReadFractions(json, &member); });
-  }
-  const absl::string_view text =
-      json.substr(value->getOffsetStart(),
-                  value->getOffsetLimit() - value->getOffsetStart());
-  if (!value->isNumeric() || text.find_first_of(".eE+-", 1) == text.npos) {
-    return true;
-  }
-  double number;
-  if (!absl::SimpleAtod(text, &number)) return false;
-  *value = number;
-  return true;
-}
-
 }  // namespace
 
 Json::Value ParseJsonObject(const std::string& text, std::string* error) {
-  const absl::string_view json = absl::StripPrefix(text, "\xEF\xBB\xBF");
-  const std::string whole = WithoutFractions(std::string(json));
   const std::unique_ptr<Json::CharReader> reader(
       Json::CharReaderBuilder().newCharReader());
   Json::Value value;
   try {
-    if (reader->parse(whole.data(), whole.data() + whole.size(), &value,
-                      error) &&
+    if (reader->parse(text.data(), text.data() + text.size(), &value, error) &&
         value.isObject()) {
-      if (ReadFractions(json, &value)) return value;
-      if (error != nullptr) *error = "There is a number that cannot be read.";
+      return value;
     }
   } catch (const Json::Exception& exception) {  // Too deeply nested.
     if (error != nullptr) *error = exception.what();

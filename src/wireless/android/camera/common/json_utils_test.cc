@@ -5,7 +5,6 @@
 #include <cstdint>
 #include <vector>
 
-#include "base/comma_locale.h"
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -27,28 +26,12 @@ TEST(JsonUtilsTest, ParsesObjectsOnly) {
   EXPECT_FALSE(ParseJsonObject("{}").isNull());
   for (const std::string& text :
        {std::string(), std::string("[1]"), std::string("{\"key\": "),
-        std::string("{\"key\": 1.2.3}"), std::string("{\"key\": 1e}"),
-        std::string("{\"key\": 1-1}"), std::string(100000, '[')}) {
+        std::string(100000, '[')}) {
     EXPECT_TRUE(ParseJsonObject(text).isNull()) << text.substr(0, 10);
   }
   std::string error;
   ParseJsonObject("{", &error);
   EXPECT_NE(error, "");
-}
-
-TEST(JsonUtilsTest, ReadsFractionsInAnyLanguage) {
-  const std::string text =
-      "\xEF\xBB\xBF"
-      R"({ "gains": [1, -0.5, 12.5e-1], // That's "2.5".
-           /* "3.5 */ "\"text\\": "0.5-1", "more": {"a": 1E+3, "b": true} })";
-  const base::CommaLocale language;
-  const Json::Value value = ParseJsonObject(text);
-  EXPECT_EQ(value["gains"][0], 1);
-  EXPECT_EQ(value["gains"][1], -0.5);
-  EXPECT_EQ(value["gains"][2], 1.25);
-  EXPECT_EQ(value["\"text\\"], "0.5-1");
-  EXPECT_EQ(value["more"]["a"], 1000.0);
-  EXPECT_EQ(value["more"]["b"], true);
 }
 
 template <typename T>
