@@ -4,11 +4,9 @@
 #include <EGL/eglext.h>
 #include <GLES2/gl2.h>
 #include <GLES2/gl2ext.h>
-#include <GLES3/gl3.h>
 #include <dlfcn.h>
 
 #include <cstdlib>
-#include <cstring>
 #include <ios>
 #include <memory>
 #include <tuple>
@@ -23,9 +21,6 @@ namespace {
 
 constexpr char kLibraryName[] = "lib_aion_buffer.so";
 constexpr uint32_t kGpuStrideAlignment = 64;
-// This library's textures have an odd highest level of detail, which has no
-// effect: they have one level.
-constexpr GLfloat kHighestLevel = 987.5f;
 
 // All that the phone's library takes and returns are machine words.
 using Word = uintptr_t;
@@ -95,13 +90,6 @@ void DestroyImage(EGLDisplay display, EGLImageKHR image) {
   destroy(display, image);
 }
 
-// Whether the current context is of OpenGL ES 3 or later.
-bool KnowsLevels() {
-  const auto* const version =
-      reinterpret_cast<const char*>(glGetString(GL_VERSION));
-  return version != nullptr && strncmp(version, "OpenGL ES 2", 11) != 0;
-}
-
 // False if GL takes the image for no such texture, which depends on its format.
 bool BindImageToTexture(EGLImageKHR image, GLuint texture) {
   static const auto set_image =
@@ -117,20 +105,15 @@ bool BindImageToTexture(EGLImageKHR image, GLuint texture) {
   // By default a texture is filtered over several levels, and without them
   // black.
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-  if (KnowsLevels()) {
-    glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_MAX_LOD, kHighestLevel);
-  }
   glBindTexture(GL_TEXTURE_2D, previous);
   return is_texture;
 }
 
 // A context that shares the owner's textures, or none if the owner is gone.
 EGLContext CreateSharingContext(const EglState& owner) {
-  EGLint config_id = 0, version = 0;
+  EGLint config_id = 0;
   if (!eglQueryContext(owner.display, owner.context, EGL_CONFIG_ID,
-                       &config_id) ||
-      !eglQueryContext(owner.display, owner.context, EGL_CONTEXT_CLIENT_VERSION,
-                       &version)) {
+                       &config_id)) {
     return EGL_NO_CONTEXT;
   }
   EGLConfig config = EGL_NO_CONFIG_KHR;
@@ -139,46 +122,22 @@ EGLContext CreateSharingContext(const EglState& owner) {
     EGLint count = 0;
     eglChooseConfig(owner.display, wanted, &config, 1, &count);
   }
-  // One of an earlier version could not tell whose a texture is.
-  const EGLint attributes[] = {EGL_CONTEXT_CLIENT_VERSION, version, EGL_NONE};
-  return eglCreateContext(owner.display, config, owner.context, attributes);
-}
-
-// Whether a texture of the current context is this library's. Where that cannot
-// be told, it is.
-bool IsOwnTexture(GLuint texture) {
-  if (!glIsTexture(texture)) return false;
-  if (!KnowsLevels()) return true;
-  GLint previous = 0;
-  glGetIntegerv(GL_TEXTURE_BINDING_2D, &previous);
-  glBindTexture(GL_TEXTURE_2D, texture);
-  GLint bound = 0;  // Not this texture if it is of another kind.
-  glGetIntegerv(GL_TEXTURE_BINDING_2D, &bound);
-  GLfloat highest_level = 0;
-  glGetTexParameterfv(GL_TEXTURE_2D, GL_TEXTURE_MAX_LOD, &highest_level);
-  glBindTexture(GL_TEXTURE_2D, previous);
-  if (bound == static_cast<GLint>(texture)) {
-    return highest_level == kHighestLevel;
-  }
-  glGetError();  // Not the host's.
-  return false;
-}
-
-// Deletes a texture from the current context, unless it is somebody else's: the
-// one with its name may have ended with a context that had this one's handle.
-void DeleteOwnTexture(GLuint texture) {
-  if (IsOwnTexture(texture)) glDeleteTextures(1, &texture);
+  const EGLint version[] = {EGL_CONTEXT_CLIENT_VERSION, 2, EGL_NONE};
+  return eglCreateContext(owner.display, config, owner.context, version);
 }
 
 // Deletes a texture of any context. Unless that is current here, it stays
 // untouched: it may be the host's, who may want it on another thread any time.
 void DeleteTexture(const EglState& owner, GLuint texture) {
-  if (owner.IsCurrent()) return DeleteOwnTexture(texture);
+  if (owner.IsCurrent()) {
+    glDeleteTextures(1, &texture);
+    return;
+  }
   const EGLContext sharing = CreateSharingContext(owner);
   if (sharing == EGL_NO_CONTEXT) return;  // The texture has ended with it.
   const EglState callers = EglState::Current();
   if (eglMakeCurrent(owner.display, EGL_NO_SURFACE, EGL_NO_SURFACE, sharing)) {
-    DeleteOwnTexture(texture);
+    glDeleteTextures(1, &texture);
     eglMakeCurrent(owner.display, EGL_NO_SURFACE, EGL_NO_SURFACE,
                    EGL_NO_CONTEXT);
   }

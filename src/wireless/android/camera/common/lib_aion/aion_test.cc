@@ -8,8 +8,6 @@
 #include <dlfcn.h>
 
 #include <cstring>
-#include <map>
-#include <optional>
 #include <string>
 #include <thread>
 #include <vector>
@@ -22,7 +20,6 @@
 
 namespace {
 
-bool driver_is_strict = false;
 bool driver_refuses_images = false;
 
 }  // namespace
@@ -40,19 +37,6 @@ extern "C" __eglMustCastToProperFunctionPointerType eglGetProcAddress(
       +[](GLenum target, GLeglImageOES image) {
         set_image(target, driver_refuses_images ? nullptr : image);
       });
-}
-
-// Strict drivers give contexts no later version than these ask for.
-extern "C" const GLubyte* glGetString(GLenum name) {
-  EGLint version = 0;
-  eglQueryContext(eglGetCurrentDisplay(), eglGetCurrentContext(),
-                  EGL_CONTEXT_CLIENT_VERSION, &version);
-  if (driver_is_strict && name == GL_VERSION && version == 2) {
-    return reinterpret_cast<const GLubyte*>("OpenGL ES 2.0");
-  }
-  static const auto drivers =
-      reinterpret_cast<decltype(&glGetString)>(dlsym(RTLD_NEXT, "glGetString"));
-  return drivers(name);
 }
 
 namespace aion {
@@ -354,7 +338,6 @@ TEST_F(AionTextureTest, FreeingABlockUnmapsItFromAnyThread) {
 }
 
 TEST_F(AionTextureTest, FreeingABlockUnmapsItFromContextsOfAnyVersion) {
-  driver_is_strict = true;
   for (const EGLint version : {2, 3}) {
     SCOPED_TRACE(version);
     const EGLint attributes[] = {EGL_CONTEXT_CLIENT_VERSION, version, EGL_NONE};
@@ -371,29 +354,6 @@ TEST_F(AionTextureTest, FreeingABlockUnmapsItFromContextsOfAnyVersion) {
     EXPECT_FALSE(glIsTexture(textures[1]));
     eglDestroyContext(host_.display(), context);
   }
-  driver_is_strict = false;
-}
-
-TEST_F(AionTextureTest, FreeingABlockLeavesTexturesOfLaterContextsAlone) {
-  void* const pixels = Alloc(64);
-  // EGL gives the handles of contexts that have ended to others, and OpenGL
-  // numbers the textures of each from 1.
-  std::map<EGLContext, GLuint> ended;
-  GLuint texture = 0;
-  std::optional<platform::EglTestHost> host;
-  for (int i = 0; i < 100 && texture == 0; ++i) {
-    host.emplace();
-    GLuint& named = ended[host->context()];
-    texture = named;
-    if (texture == 0) {
-      named = MapTexture2D(pixels, 64, 1, 64, 1, kLuma, 64, false);
-    }
-  }
-  if (texture == 0) GTEST_SKIP() << "No handle came back.";
-  glBindTexture(GL_TEXTURE_2D, texture);  // Which makes it.
-  Free(pixels);
-  EXPECT_TRUE(glIsTexture(texture));
-  EXPECT_EQ(ion_.counts().native_buffers, 0);
 }
 
 TEST_F(AionTextureTest, LastDeinitUnmapsInEveryContext) {
