@@ -87,8 +87,6 @@ void Node::ProcessFrame(int64_t frame_id) {
     DataInterface* const interface = port->GetDataInterface();
     interface->release_before(interface, frame_id - 1);
   }
-  absl::MutexLock lock(&arrival_mutex_);
-  is_done_ = true;
 }
 
 bool Node::SendMetadata(uint32_t tag_id, int32_t type_code, uint32_t count,
@@ -99,7 +97,7 @@ bool Node::SendMetadata(uint32_t tag_id, int32_t type_code, uint32_t count,
   // The host may be about to begin anew there. What follows waits, too, so that
   // samples stay in order.
   const bool may_be_new =
-      !IsNear(frame_id) || (is_done_ && frame_id <= *present_id_) ||
+      !IsNear(frame_id) ||
       (new_id_ && FrameIds::AreOfOneVideo(*new_id_, frame_id));
   if (may_be_new && IsOfFrames(tag_id)) {
     new_id_ = frame_id;
@@ -117,8 +115,11 @@ bool Node::KeepWaiting(uint32_t tag_id, int32_t type_code, uint32_t count,
                << type_code << "!";
     return false;
   }
-  const uint32_t size = kMetadataTags[tag_id].count;
-  const uint32_t num_used = std::min(count, size - std::min(offset, size));
+  uint32_t num_used = count;
+  if (!metadata_[tag_id]->HasVariableCount()) {
+    const uint32_t size = kMetadataTags[tag_id].count;
+    num_used = std::min(count, size - std::min(offset, size));
+  }
   const auto* const bytes = static_cast<const uint8_t*>(data);
   std::vector<uint8_t> values(bytes, bytes + num_used * kTypeSizes[type_code]);
   values.push_back(0);  // Else an empty list would lie nowhere.
@@ -218,10 +219,7 @@ void Node::GoTo(int64_t frame_id) {
   for (const auto& [name, port] : frame_ports_) Expect(frame_id, port);
   absl::MutexLock lock(&arrival_mutex_);
   const int64_t first_id = frame_id - FrameIds::kMaxBehind;
-  const bool begins_anew =
-      present_id_ &&
-      (!IsNear(frame_id) || (is_done_ && new_id_ && frame_id < *present_id_));
-  if (begins_anew) {
+  if (present_id_ && !IsNear(frame_id)) {
     LOG(WARNING) << "Frame ids go on from " << frame_id << ".";
     // What the host told still holds, as though it had left a few frames out.
     for (DataSeriesBase* const series : series_of_frames_) {
@@ -229,10 +227,9 @@ void Node::GoTo(int64_t frame_id) {
     }
   }
   present_id_ = frame_id;
-  is_done_ = false;
   new_id_.reset();
-  for (const WaitingMetadata::Piece& piece : waiting_metadata_.Take(
-           first_id, frame_id + FrameIds::kMaxAhead, begins_anew)) {
+  for (const WaitingMetadata::Piece& piece :
+       waiting_metadata_.Take(first_id, frame_id + FrameIds::kMaxAhead)) {
     HALSendDataToQuillNode(piece.tag_id, piece.type_code, piece.count,
                            piece.offset, piece.frame_id, piece.values.data());
   }

@@ -141,7 +141,6 @@ class Node {
   // Where the host is: the last frame that it had processed; at first, the
   // first that it told something of.
   std::optional<int64_t> present_id_ ABSL_GUARDED_BY(arrival_mutex_);
-  bool is_done_ ABSL_GUARDED_BY(arrival_mutex_) = false;  // With that frame.
   // Of which other frame it told last, since then, that may be a new one.
   std::optional<int64_t> new_id_ ABSL_GUARDED_BY(arrival_mutex_);
   WaitingMetadata waiting_metadata_ ABSL_GUARDED_BY(arrival_mutex_);

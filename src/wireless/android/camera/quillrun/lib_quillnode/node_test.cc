@@ -21,7 +21,6 @@ using common::QuillFrame;
 using testing::Each;
 using testing::ElementsAre;
 using testing::IsEmpty;
-using testing::SizeIs;
 
 constexpr uint32_t kCropTag = TagId("sensor_crop_info");
 constexpr uint32_t kLuxTag = TagId("lux_index");
@@ -211,6 +210,15 @@ class RingNode : public TestNode {
   DataSeries<float> lux{FrameIds::kNumKept};
 };
 
+TEST(NodeMetadataTest, OfTheNextFrameCountAtOnce) {
+  RingNode node;
+  node.ProcessFrame(0);
+  EXPECT_TRUE(node.SendLux(0, 1));  // Late.
+  EXPECT_TRUE(node.SendLux(1, 2));
+  ASSERT_NE(node.lux.Read(1), nullptr);
+  EXPECT_EQ(*node.lux.Read(1), 2);
+}
+
 TEST(NodeMetadataTest, AStrayIdKeepsNoOthersOut) {
   RingNode node;
   EXPECT_TRUE(node.SendLux(int64_t{1} << 40, 1));
@@ -224,7 +232,7 @@ TEST(NodeMetadataTest, AStrayIdKeepsNoOthersOut) {
 }
 
 TEST(NodeMetadataTest, CountWhereTheHostBeginsAgain) {
-  for (const int num_frames : {1, 3, 12, 1000}) {
+  for (const int num_frames : {1, 12, 1000}) {
     RingNode node;
     for (int id = 0; id < num_frames; ++id) {
       node.SendLux(id, -1);

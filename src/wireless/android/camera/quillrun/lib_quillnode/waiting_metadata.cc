@@ -22,17 +22,15 @@ void WaitingMetadata::Add(Piece piece) {
 }
 
 std::vector<WaitingMetadata::Piece> WaitingMetadata::Take(int64_t first_id,
-                                                          int64_t last_id,
-                                                          bool begins_anew) {
+                                                          int64_t last_id) {
   ++num_calls_;
   std::vector<Piece> taken;
   std::deque<Entry> left;
   for (Entry& entry : entries_) {
     const int64_t id = entry.piece.frame_id;
-    const bool fits = id >= first_id && id <= last_id;
-    if (fits && (begins_anew || !entry.was_taken)) taken.push_back(entry.piece);
-    entry.was_taken = entry.was_taken || fits;
-    if (!(fits && begins_anew) && entry.last_call > num_calls_) {
+    if (id >= first_id && id <= last_id) {
+      taken.push_back(std::move(entry.piece));
+    } else if (entry.last_call > num_calls_) {
       left.push_back(std::move(entry));
     }
   }

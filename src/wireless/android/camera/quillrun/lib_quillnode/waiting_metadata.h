@@ -13,9 +13,7 @@ namespace quillrun {
 //
 //   waiting.Add({tag_id, type_code, count, offset, frame_id, values});
 //   for each frame:
-//     for (const auto& piece : waiting.Take(first_id, last_id, begins_anew)) {
-//       Use(piece);
-//     }
+//     for (const auto& piece : waiting.Take(first_id, last_id)) Use(piece);
 class WaitingMetadata {
  public:
   struct Piece {
@@ -30,15 +28,13 @@ class WaitingMetadata {
   void Add(Piece piece);
 
   // Those of the frames from `first_id` to `last_id`, in the order in which
-  // they came. All wait for some more calls, as the host may be about to begin
-  // anew with these ids: only then are pieces taken again.
-  std::vector<Piece> Take(int64_t first_id, int64_t last_id, bool begins_anew);
+  // they came. The others wait for some more calls.
+  std::vector<Piece> Take(int64_t first_id, int64_t last_id);
 
  private:
   struct Entry {
     Piece piece;
     int64_t last_call;
-    bool was_taken = false;
   };
 
   std::deque<Entry> entries_;

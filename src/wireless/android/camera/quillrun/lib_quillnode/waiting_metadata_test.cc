@@ -15,10 +15,9 @@ class WaitingMetadataTest : public testing::Test {
   void Add(uint32_t tag_id, int64_t frame_id) {
     waiting_.Add({tag_id, 0, 1, 0, frame_id, {1}});
   }
-  std::vector<uint32_t> TakeTags(int64_t first_id, int64_t last_id,
-                                 bool begins_anew = false) {
+  std::vector<uint32_t> TakeTags(int64_t first_id, int64_t last_id) {
     std::vector<uint32_t> tags;
-    for (const auto& piece : waiting_.Take(first_id, last_id, begins_anew)) {
+    for (const auto& piece : waiting_.Take(first_id, last_id)) {
       tags.push_back(piece.tag_id);
     }
     return tags;
@@ -35,8 +34,6 @@ TEST_F(WaitingMetadataTest, ComeInOrderWhenTheHostGetsThere) {
   EXPECT_THAT(TakeTags(10, 60), IsEmpty());
   EXPECT_THAT(TakeTags(90, 140), ElementsAre(1, 2, 4));
   EXPECT_THAT(TakeTags(90, 140), IsEmpty());
-  EXPECT_THAT(TakeTags(90, 140, true), ElementsAre(1, 2, 4));
-  EXPECT_THAT(TakeTags(90, 140, true), IsEmpty());
   EXPECT_THAT(TakeTags(500, 500), ElementsAre(3));
 }
 
