@@ -254,7 +254,7 @@ TEST(GyroNonlinearFilterTest, MissedSamplesDuringAPanLeaveNoJump) {
   }
 }
 
-TEST(GyroNonlinearFilterTest, BeginsAnewWhereSamplesWereMissingForLong) {
+TEST(GyroNonlinearFilterTest, SamplesMissingForLongLeaveNoJumpEither) {
   // The phone has turned a little, and swings round when they end.
   const SyntheticCamera camera([](double t) {
     return 7 * std::clamp(t - 1, 0.0, 0.3) + 45 * std::clamp(t - 2.2, 0.0, 1.0);
@@ -267,7 +267,8 @@ TEST(GyroNonlinearFilterTest, BeginsAnewWhereSamplesWereMissingForLong) {
     stabilized.RunWithoutSamples(kFirst);
     stabilized.Run(kFirst + 30);
     for (int frame = kFirst; frame < kFirst + 30; ++frame) {
-      EXPECT_NEAR(stabilized.Shift(frame), 0, 40) << device << ", " << frame;
+      EXPECT_NEAR(stabilized.Shift(frame), stabilized.Shift(frame - 1), 40)
+          << device << ", " << frame;
     }
   }
 }

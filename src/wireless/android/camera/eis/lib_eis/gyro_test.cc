@@ -140,7 +140,8 @@ INSTANTIATE_TEST_SUITE_P(
                   {5, 10, kFarFutureMs, kFarFutureMs + 5, 15, 20, 25},
                   {15, 20, 25}},
         ClockCase{"SentTwice", {5, 10, 15, 5, 10, 15, 20}, {5, 10, 15, 20}},
-        ClockCase{"AfterAPause", {5, 10, 5000, 5005, 5010}, {5000, 5005, 5010}},
+        ClockCase{"AfterAPause", {5, 10, 5000, 5005}, {5, 10, 5000, 5005}},
+        ClockCase{"AfterALongPause", {5, 10, 15000, 15005}, {15000, 15005}},
         ClockCase{"ClockSetBack", {90000, 90005, 5, 10, 15}, {5, 10, 15}}),
     [](const auto& info) { return std::string(info.param.name); });
 

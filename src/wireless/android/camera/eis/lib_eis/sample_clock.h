@@ -57,7 +57,7 @@ class JumpGuard {
     }
     // What was sent twice or is late says nothing about the clock.
     if (time_ns <= newest_ns &&
-        NanosecondsBetween(time_ns, newest_ns) <= kLongestDelayNs) {
+        NanosecondsBetween(time_ns, newest_ns) <= kLongestGapNs) {
       return kRefused;
     }
     if (first_.has_value() && Follows(first_->timestamp, time_ns)) {
@@ -71,8 +71,7 @@ class JumpGuard {
   const Sample& first() const { return *first_; }
 
  private:
-  static constexpr float kLongestGapNs = 1e9f;
-  static constexpr float kLongestDelayNs = 10e9f;
+  static constexpr float kLongestGapNs = 10e9f;
 
   static bool Follows(int64_t from_ns, int64_t to_ns) {
     return to_ns > from_ns &&
