@@ -107,7 +107,7 @@ void EisNode::HALCallProcessFrame(int64_t frame_id) {
                << ", camera_id_ base = " << BaseId(metadata_.camera_id)
                << ", stabilization_mode_ base = "
                << BaseId(metadata_.video_stabilization_mode);
-    RepeatLastWarp(frame_id);
+    RepeatLastGrid(frame_id);
   }
 
   if (debug_ != 0) {
@@ -131,7 +131,7 @@ void EisNode::Stabilize(int64_t frame_id, uint32_t camera_id, uint32_t mode,
     if (frame.has_value()) {
       RunManager(frame_id, *frame, stabilizer);
     } else {
-      RepeatLastWarp(frame_id);
+      RepeatLastGrid(frame_id);
     }
     return;
   }
@@ -210,19 +210,13 @@ std::vector<float> EisNode::DefaultGrid(int64_t frame_id) const {
   return MarginGridTransform(ForwardMeshScale(MeshScale(frame_id)));
 }
 
-void EisNode::RepeatLastWarp(int64_t frame_id) {
+void EisNode::RepeatLastGrid(int64_t frame_id) {
   std::vector<float> grid;
   {
     absl::MutexLock lock(&intake_mutex_);
-    // The host may have left frames out.
     const std::vector<float>* const last =
-        metadata_.realtime_grid_transform.FindLatest(frame_id - 1);
-    const std::vector<float>* const last_compensation =
-        metadata_.eis_compensation_transform.FindLatest(frame_id - 1);
-    if (last != nullptr && last_compensation != nullptr) {
-      grid = *last;
-      metadata_.eis_compensation_transform[frame_id] = *last_compensation;
-    }
+        metadata_.realtime_grid_transform.Read(frame_id - 1);
+    if (last != nullptr) grid = *last;
   }
   if (!grid.empty()) {
     LOG(ERROR) << "EIS fallback: repeating previous result.";

@@ -88,7 +88,7 @@ class EisNode : public Node {
   float MeshScale(int64_t frame_id) const;
   float CropMargin() const;
   std::vector<float> DefaultGrid(int64_t frame_id) const;
-  void RepeatLastWarp(int64_t frame_id);
+  void RepeatLastGrid(int64_t frame_id);
   void StoreGrid(int64_t frame_id, std::vector<float> grid);
 
   FrameSeries frame_in_{EisMetadata::kNumFrames};

@@ -164,10 +164,9 @@ TEST_F(EisNodeTest, RepeatsTheLastGridWithoutMetadata) {
               ElementsAre(StartsWith("Impossible metadata of frame 1"),
                           "EIS fallback: repeating previous result."));
   EXPECT_EQ(Grid(2), grid);  // Without any.
-  EXPECT_EQ(Grid(9), grid);  // The host left frames out, too.
 }
 
-TEST_F(EisNodeTest, RepeatsTheMatrixTogetherWithTheGrid) {
+TEST_F(EisNodeTest, RepeatsNoMatrix) {
   host_.SetFrameSize(1920, 1080);
   for (int id = 20; id < 45; ++id) SendGyro(id, id % 8 < 4 ? 0.2f : -0.2f);
   constexpr int kLast = 29;
@@ -178,13 +177,9 @@ TEST_F(EisNodeTest, RepeatsTheMatrixTogetherWithTheGrid) {
   const auto matrix = [this](int64_t frame_id) {
     return host_.Get<float>("eis_compensation_transform", frame_id);
   };
-  const std::vector<float> last = matrix(kLast);
-  ASSERT_EQ(last.size(), 9u);
-  EXPECT_GT(std::abs(last[2]), 0.005f);
-  for (int id = kLast + 1; id < kLast + 3; ++id) {
-    Grid(id);  // Without metadata.
-    EXPECT_EQ(matrix(id), last) << id;
-  }
+  EXPECT_GT(std::abs(matrix(kLast)[2]), 0.005f);
+  Grid(kLast + 1);  // Without metadata.
+  EXPECT_THAT(matrix(kLast + 1), ElementsAre(1, 0, 0, 0, 1, 0, 0, 0, 1));
 }
 
 // How far the first row is from the last, because the camera turned meanwhile.
