@@ -40,7 +40,6 @@ void EisMetadata::KeepForFrame(int64_t frame_id) {
   RepeatLatest(frame_id, &focal_length_mm);
   RepeatLatest(frame_id, &sensor_crop_info);
   RepeatLatest(frame_id, &active_sensor_array_size);
-  RepeatLatest(frame_id, &sensor_binning_factor);
   RepeatLatest(frame_id, &lens_vcm_position);
   RepeatLatest(frame_id, &video_stream_on);
   RepeatLatest(frame_id, &time_budget_in_ms);
@@ -65,7 +64,7 @@ std::optional<eis::FrameMetadata> GetFrameMetadata(const EisMetadata& metadata,
   const float sensor_width_mm = ReadLatest(metadata.sensor_width_mm, frame_id);
   const float focal_length_mm = ReadLatest(metadata.focal_length_mm, frame_id);
   const auto* const binning_factors =
-      metadata.sensor_binning_factor.FindLatest(frame_id);
+      metadata.sensor_binning_factor.Read(frame_id);
   const double binning = binning_factors == nullptr ? 1 : (*binning_factors)[0];
 
   // The crop counts binned pixels.

@@ -64,6 +64,11 @@ TEST_F(EisMetadataTest, CountsBinnedPixelsSeveralTimes) {
   EXPECT_EQ(frame->readout_duration_ns, 30000000);
   EXPECT_EQ(frame->gyro_timestamp_ns, kStartNs + 5000000);
   EXPECT_FLOAT_EQ(frame->lock_focal_ratio, 6.17f / 4.38f);
+
+  // Only where the host says so.
+  metadata_.soe_aligned_timestamp[kId + 1] = kStartNs;
+  metadata_.KeepForFrame(kId + 1);
+  EXPECT_EQ(GetFrameMetadata(metadata_, kId + 1, 0)->crop_window_width, 2016);
 }
 
 TEST_F(EisMetadataTest, CorrectsTheFocalRatioByTheLensOfAnEarlierFrame) {
