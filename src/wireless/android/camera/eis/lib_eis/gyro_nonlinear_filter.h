@@ -46,15 +46,14 @@ class GyroNonlinearFilter {
   // Whether the last frame, for want of gyro samples, got an earlier result.
   bool is_holding() const { return hold_count_ > 0; }
 
-  // The next output need not resemble the last.
-  void BeginAnew();
-
   // 1 stabilises fully, 0 follows the real camera.
   void set_stabilization_strength(float strength) {
     virtual_camera_.strength = strength;
   }
 
  private:
+  // The next output need not resemble the last.
+  void BeginAnew();
   bool ComesAgain(const FrameMetadata& metadata) const;
   void DetectPan(const FrameMetadata& metadata, const GyroQueue& gyro_queue);
   SmootherFrame DescribeFrame(const FrameMetadata& metadata,

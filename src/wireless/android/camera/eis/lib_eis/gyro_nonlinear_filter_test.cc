@@ -386,15 +386,14 @@ TEST(GyroNonlinearFilterTest, AFrameThatComesTwiceGetsTheSameOutput) {
   }
 }
 
-// A camera opens before the first samples come. Another one may have filmed.
-TEST(GyroNonlinearFilterTest, NothingIsHeldFromBeforeANewBeginning) {
+// A camera opens before the first samples come.
+TEST(GyroNonlinearFilterTest, NothingIsHeldFromBeforeAPause) {
   const SyntheticCamera camera(
       [](double t) { return 20 * std::max(0.0, t - 1); });
   for (const Device device : {kVideoDevice, k4kVideoDevice}) {
     Stabilized stabilized(camera, device);
     stabilized.Run(60);
     EXPECT_GT(std::abs(stabilized.LastShift()), 10) << device;
-    stabilized.filter().BeginAnew();
     EXPECT_TRUE(stabilized.Process(SyntheticCamera::Metadata(1000)));
     EXPECT_EQ(stabilized.LastShift(), 0) << device;
   }

@@ -40,10 +40,6 @@ class MotionFilter {
   // By how much the results enlarge the picture; -1 for an unknown method.
   float GetZoomFactor() const;
 
-  // Nobody sees the results of a while: the next one need not resemble the
-  // last.
-  void BeginAnew() { nonlinear_filter_.BeginAnew(); }
-
   // Whether the last frame, for want of gyro samples, got an earlier result.
   bool IsHolding() const { return nonlinear_filter_.is_holding(); }
 

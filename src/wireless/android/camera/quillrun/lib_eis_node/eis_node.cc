@@ -135,7 +135,6 @@ void EisNode::Stabilize(int64_t frame_id, uint32_t camera_id, uint32_t mode,
     }
     return;
   }
-  if (stabilizer != nullptr) stabilizer->motion_filter()->BeginAnew();
   StoreGrid(frame_id, DefaultGrid(frame_id));
 }
 

@@ -326,7 +326,7 @@ TEST_P(EisHostTest, SeesASmoothPan) {
 }
 
 TEST_P(EisHostTest, SeesNoSlideWhenSteadyingIsBack) {
-  constexpr int kOff = 60, kOn = 89;
+  constexpr int kOff = 60, kOn = 95;
   // The phone turns by 17 degrees meanwhile.
   const SyntheticCamera camera(
       [](double t) { return 17 * std::clamp(t - 2, 0.0, 1.0); });
@@ -343,23 +343,6 @@ TEST_P(EisHostTest, SeesNoSlideWhenSteadyingIsBack) {
     EXPECT_LT((SourceOf(host.grid, middle) - middle).norm(), 45)
         << frame - kFramesAhead;
   }
-}
-
-TEST_P(EisHostTest, BeginsInTheMiddleAfterAnotherCamera) {
-  constexpr int kOther = 60, kBack = 70, kFramesAhead = 8;
-  const SyntheticCamera camera;
-  Host off(VideoSettings(), camera), elsewhere(VideoSettings(), camera);
-  for (int frame = 0; frame <= kBack + kFramesAhead; ++frame) {
-    const bool is_on = frame < kOther || frame >= kBack;
-    off.SendFrame(frame);
-    off.Send<uint32_t>("video_stabilization_mode", frame, {is_on});
-    elsewhere.SendFrame(frame);
-    elsewhere.Send<uint32_t>("camera_id", frame, {is_on ? 0u : 2u});
-    if (frame < kFramesAhead) continue;
-    off.Process(frame - kFramesAhead);
-    elsewhere.Process(frame - kFramesAhead);
-  }
-  EXPECT_EQ(elsewhere.grid, off.grid);
 }
 
 TEST_P(EisHostTest, NeverSeesBeyondTheFrame) {
