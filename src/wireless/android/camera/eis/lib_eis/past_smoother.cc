@@ -147,6 +147,7 @@ void PastSmoother::MoveTowardRealPose(const SmootherFrame& frame,
                                       float panning_probability,
                                       Quaternion* rotation) {
   std::array<Quaternion, 6> poses;  // Newest first.
+  if (speeds_.Size() < static_cast<int>(poses.size())) return;
   int64_t time_ns = frame.middle_ns();
   for (Quaternion& pose : poses) {
     if (!frame.gyro_queue->GetQuaternion(time_ns, &pose, nullptr)) return;
