@@ -53,6 +53,15 @@ bool HasData(const char* operation, const void* data) {
   return false;
 }
 
+// Lists grow to what is written, so a wrong number could claim all memory.
+bool HasRoom(const DataSeriesBase& series, uint32_t count, uint32_t offset) {
+  constexpr uint64_t kMaxLength = 1 << 16;  // Of any list.
+  const uint64_t length = uint64_t{offset} + count;
+  if (!series.HasVariableCount() || length <= kMaxLength) return true;
+  LOG(ERROR) << "No list has " << length << " values.";
+  return false;
+}
+
 void LogConversion(const char* operation, std::string_view name,
                    int32_t type_code, const DataSeriesBase& series) {
   if (type_code == series.GetTypeCode()) return;
@@ -319,20 +328,6 @@ FrameSeries* Node::FindFramePort(const char* operation,
   if (found != frame_ports_.end()) return found->second;
   LOG(ERROR) << operation << " received unknown port_name = " << name << "!";
   return nullptr;
-}
-
-// Lists grow to what is written, so a wrong number could claim all memory.
-bool Node::HasRoom(const DataSeriesBase& series, uint32_t count,
-                   uint32_t offset) const {
-  if (!series.HasVariableCount()) return true;
-  const auto* const found =
-      std::find(std::begin(metadata_), std::end(metadata_), &series);
-  if (found == std::end(metadata_)) return true;
-  const MetadataTag& tag = kMetadataTags[found - std::begin(metadata_)];
-  if (uint64_t{offset} + count <= tag.count) return true;
-  LOG(ERROR) << tag.name << " has " << tag.count << " values, not "
-             << uint64_t{offset} + count << ".";
-  return false;
 }
 
 }  // namespace quillrun

@@ -132,8 +132,6 @@ class Node {
                                        std::string_view name) const;
   FrameSeries* FindFramePort(const char* operation,
                              std::string_view name) const;
-  bool HasRoom(const common::DataSeriesBase& series, uint32_t count,
-               uint32_t offset) const;
 
   // Held while metadata come in, and while the node follows the host to another
   // frame.

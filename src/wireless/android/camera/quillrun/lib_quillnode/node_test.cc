@@ -1,6 +1,7 @@
 #include "wireless/android/camera/quillrun/lib_quillnode/node.h"
 
 #include <functional>
+#include <iterator>
 #include <limits>
 #include <string>
 #include <vector>
@@ -98,13 +99,7 @@ INSTANTIATE_TEST_SUITE_P(
                           kTransformTag, kFloatCode, 1,
                           std::numeric_limits<uint32_t>::max(), 0, value);
                     },
-                    "eis_compensation_transform has 9 values, not 4294967296."},
-        RefusalCase{"SetTooLongList",
-                    [](Node& node) {
-                      return node.HALSetProperty("eis_compensation_transform",
-                                                 kFloatCode, 10, 0, value);
-                    },
-                    "eis_compensation_transform has 9 values, not 10."},
+                    "No list has 4294967296 values."},
         RefusalCase{"ReceiveNothing",
                     [](Node& node) {
                       return node.HALReceiveDataFromQuillNode(
@@ -192,11 +187,15 @@ TEST(NodeMetadataTest, ConvertsTypesAndSaysSoOnlyForTheFirstFrame) {
                           "enforced."));
 }
 
-TEST(NodeMetadataTest, ListTakesAsMuchAsItsTagAllows) {
+TEST(NodeMetadataTest, ListTakesAllThatIsSent) {
+  const std::vector<float> sent = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9};
   TestNode node;
-  EXPECT_TRUE(
-      node.HALSendDataToQuillNode(kTransformTag, kFloatCode, 9, 0, 3, value));
-  EXPECT_THAT(*node.transform.Read(3), SizeIs(9));
+  for (const int64_t id : {3, 500}) {  // The second waits for its frame.
+    EXPECT_TRUE(
+        node.SendMetadata(kTransformTag, kFloatCode, 10, 0, id, sent.data()));
+    node.ProcessFrame(id);
+    EXPECT_EQ(*node.transform.Read(id), sent);
+  }
 }
 
 class RingNode : public TestNode {
