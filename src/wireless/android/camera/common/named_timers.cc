@@ -10,28 +10,12 @@
 namespace wireless_android_camera {
 namespace common {
 
-namespace {
-
-using Intervals = std::vector<TimerEntry::Interval>;
-
-Intervals::iterator FindOfThisThread(Intervals* intervals) {
-  return std::find_if(intervals->begin(), intervals->end(),
-                      [](const TimerEntry::Interval& interval) {
-                        return interval.thread == std::this_thread::get_id();
-                      });
-}
-
-}  // namespace
-
 std::string TimerEntry::Summary() const {
   if (count == 0) {
     LOG(ERROR) << "Timer for " << name << " is not running!\n";
     return "";
   }
-  int64_t ticks = total;
-  for (const Interval& interval : running) {
-    ticks += CycleClock::Now() - interval.start;
-  }
+  const int64_t ticks = start == 0 ? total : total + CycleClock::Now() - start;
   const int64_t total_us =
       static_cast<int64_t>(ticks * CycleTimerInit().microseconds_per_cycle);
   const double total_ms = total_us / 1000.0;
@@ -48,21 +32,20 @@ NamedTimers* NamedTimers::Instance() {
 void NamedTimers::Start(absl::string_view name) {
   if (!enabled_) return;
   absl::MutexLock lock(&mutex_);
-  const int32_t depth = depth_++;
   auto it = timers_.find(name);
   if (it == timers_.end()) {
     it = timers_.emplace(name, TimerEntry()).first;
     TimerEntry& entry = it->second;
     entry.name = it->first;
-    entry.level = std::max(depth, 0);  // Surplus stops make it negative.
+    entry.level = std::max(depth_, 0);  // Surplus stops make it negative.
     creation_order_.push_back(&entry);
   }
-  Intervals& running = it->second.running;
-  if (FindOfThisThread(&running) != running.end()) {
+  ++depth_;
+  if (it->second.start != 0) {
     LOG(ERROR) << "Timer for " << name << " is already running!\n";
     return;
   }
-  running.push_back({std::this_thread::get_id(), CycleClock::Now()});
+  it->second.start = CycleClock::Now();
 }
 
 void NamedTimers::Stop(absl::string_view name) {
@@ -75,14 +58,12 @@ void NamedTimers::Stop(absl::string_view name) {
   }
   --depth_;
   TimerEntry& entry = it->second;
-  if (entry.running.empty()) {
+  if (entry.start == 0) {
     LOG(ERROR) << "Timer for " << name << " is not running!\n";
     return;
   }
-  auto interval = FindOfThisThread(&entry.running);
-  if (interval == entry.running.end()) interval = entry.running.begin();
-  entry.total += CycleClock::Now() - interval->start;
-  entry.running.erase(interval);
+  entry.total += CycleClock::Now() - entry.start;
+  entry.start = 0;
   ++entry.count;
 }
 

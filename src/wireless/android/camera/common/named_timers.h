@@ -5,7 +5,6 @@
 #include <functional>
 #include <map>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "absl/base/thread_annotations.h"
@@ -24,15 +23,9 @@ struct TimerEntry {
 
   std::string name;
   int32_t count = 0;  // Completed intervals.
+  int64_t start = 0;  // 0 while the timer stands still.
   int64_t total = 0;  // Of the completed intervals.
   int32_t level = 0;  // The report indents by this.
-
-  // Since when it runs, and who started it. Several threads may do so.
-  struct Interval {
-    std::thread::id thread;
-    int64_t start;
-  };
-  std::vector<Interval> running;
 };
 
 // Measures how long the stages of an engine take, by name:
@@ -44,10 +37,8 @@ struct TimerEntry {
 //   NamedTimers::Instance()->SaveLog("");  // Logs a line for every name.
 //
 // Most code shares the process's set; a module whose report stands for itself
-// owns one. Threads may run the same stage side by side, as two nodes do, and
-// the report adds them up. Another thread than the one that started a name may
-// stop it. Within a thread, a name runs only once at a time. Misuse is logged
-// and does no harm.
+// owns one. Any thread may start and stop timers, but a name runs only once at
+// a time. Misuse is logged and does no harm.
 class NamedTimers {
  public:
   // The set of the process, which is never destroyed.
@@ -74,7 +65,8 @@ class NamedTimers {
   std::map<std::string, TimerEntry, std::less<>> timers_
       ABSL_GUARDED_BY(mutex_);
   std::vector<const TimerEntry*> creation_order_ ABSL_GUARDED_BY(mutex_);
-  int32_t depth_ ABSL_GUARDED_BY(mutex_) = 0;  // Starts less stops.
+  // Starts less stops.
+  int32_t depth_ ABSL_GUARDED_BY(mutex_) = 0;
   const bool enabled_;
 };
 

@@ -41,7 +41,7 @@ TEST(TimerEntryTest, SummaryIncludesTheRunningInterval) {
   TimerEntry entry;
   entry.name = "a";
   entry.count = 1;
-  entry.running = {{{}, CycleClock::Now() - 3600 * 1000 * ms}};
+  entry.start = CycleClock::Now() - 3600 * 1000 * ms;
   EXPECT_THAT(entry.Summary(), HasSubstr("a total: 36000"));
 }
 
@@ -159,22 +159,6 @@ TEST(NamedTimersTest, ThreadsShareTheSet) {
   for (int i = 0; i < 4; ++i) {
     EXPECT_THAT(timers.Report(), HasSubstr(absl::StrCat("thread ", i, " t")));
   }
-}
-
-TEST(NamedTimersTest, ThreadsRunTheSameTimerSideBySide) {
-  NamedTimers timers;
-  base::LogCapture log;
-  {
-    ScopedTimer frame("frame", &timers);
-    std::thread([&timers] {
-      ScopedTimer frame("frame", &timers);
-      ScopedTimer step("step", &timers);
-    }).join();
-    ScopedTimer step("step", &timers);
-  }
-  EXPECT_THAT(timers.Report(),
-              MatchesRegex(absl::StrCat("frame", kLine, "    step", kLine)));
-  EXPECT_THAT(log.Errors(), IsEmpty());
 }
 
 TEST(NamedTimersTest, AnotherThreadMayStopATimer) {
