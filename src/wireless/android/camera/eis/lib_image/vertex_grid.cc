@@ -1,6 +1,5 @@
 #include "wireless/android/camera/eis/lib_image/vertex_grid.h"
 
-#include <cmath>
 #include <utility>
 
 #include "base/check.h"
@@ -110,16 +109,11 @@ LookupMesh ComputeInverseMesh(const VertexGrid& grid, int width, int height) {
   const Vector2_32f cells = {static_cast<float>(width - 1),
                              static_cast<float>(height - 1)};
   LookupMesh inverse(width - 1, height - 1, extent / cells);
-  // Output near the border may come from a little outside the grid, at least
-  // two cells. The warp has a kink at the border, so that must be one of the
-  // places where it is sampled.
-  const Vector2_32f& step = inverse.CellSize();
-  const Vector2_32f margin = {std::ceil(2 / step.x()) * step.x(),
-                              std::ceil(2 / step.y()) * step.y()};
+  // Output near the border may come from a little outside the grid.
+  constexpr float kMargin = 2;
   InverseWarp(
       [&](const Vector2_32f& point) { return SampleMesh(displacement, point); },
-      Rectangle(-margin.x(), extent.x() + margin.x(), -margin.y(),
-                extent.y() + margin.y()),
+      Rectangle(-kMargin, extent.x() + kMargin, -kMargin, extent.y() + kMargin),
       Vector2_32f::Zero(), &inverse);
   inverse.GridData() *= Vector2_32f{1, 1} / extent;
   return inverse;

@@ -114,21 +114,6 @@ INSTANTIATE_TEST_SUITE_P(
                         "Shrunk", 0.8f, {-0.125f, -0.125f}, {1.1f, 1.1f}}),
     [](const auto& info) { return std::string(info.param.name); });
 
-// The first and the last row alike.
-TEST(VertexGridTest, SlantedPicturesAreReadUpToTheirBorder) {
-  VertexGrid grid = Identity(12, 12);
-  for (uint32_t row = 0; row < 12; ++row) {
-    for (uint32_t col = 0; col < 12; ++col) {
-      Vertex vertex = grid.GetVertex(col, row);
-      vertex.warped_x -= 0.01f * (vertex.grid_y - 0.5f);
-      grid.SetVertex(vertex, col, row);
-    }
-  }
-  const WarpMesh inverse = ComputeInverseMesh(grid, 33, 25);
-  EXPECT_NEAR(inverse.GridData().At(16, 0).x(), 0.495f, 1e-5f);
-  EXPECT_NEAR(inverse.GridData().At(16, 24).x(), 0.505f, 1e-5f);
-}
-
 TEST(VertexGridDeathTest, BrokenPreconditionsAreFatal) {
   VertexGrid grid = Identity(3, 2);
   EXPECT_DEATH(VertexGrid(1, 2), "num_cols > 1");

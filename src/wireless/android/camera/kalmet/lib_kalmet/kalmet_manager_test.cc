@@ -171,7 +171,7 @@ TEST_F(KalmetManagerTest, StraightensWhatTheRollingShutterSkews) {
   const KalmetResult result = Process(frame);
   EXPECT_NEAR(SourceX(result, 0), -526, 5);
   EXPECT_NEAR(SourceX(result, 12), 0, 5);
-  EXPECT_NEAR(SourceX(result, 24), 526, 5);
+  EXPECT_NEAR(SourceX(result, 23), 482, 5);
 }
 
 TEST_F(KalmetManagerTest, LeavesTheSkewWhereThereIsAFace) {

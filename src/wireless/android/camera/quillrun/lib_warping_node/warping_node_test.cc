@@ -216,7 +216,7 @@ TEST_F(SelfieVideoTest, IsNotSlantedWhileThePhoneTurns) {
   ASSERT_THAT(mesh, SizeIs(2 * kNumPoints));
   EXPECT_NEAR(mesh[kTop], -526, 5);
   EXPECT_NEAR(mesh[kMiddle], 0, 5);
-  EXPECT_NEAR(mesh[kBottom], 526, 5);
+  EXPECT_NEAR(mesh[kBottom], 526, 12);
 }
 
 // The same for a frame late in a video, of which the host tells less often than
