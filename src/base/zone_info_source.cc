@@ -6,7 +6,6 @@
 #include <functional>
 #include <memory>
 #include <string>
-#include <utility>
 
 #include "absl/base/internal/raw_logging.h"
 #include "absl/strings/string_view.h"
@@ -33,10 +32,8 @@ const ZoneInfoEntry kCriticalZones[] = {
 // Reads the data of one zone.
 class MemZoneInfoSource : public ZoneInfoSource {
  public:
-  MemZoneInfoSource(const ZoneInfoEntry& entry, std::string version)
-      : position_(entry.data),
-        end_(entry.data + entry.size),
-        version_(std::move(version)) {}
+  explicit MemZoneInfoSource(const ZoneInfoEntry& entry)
+      : position_(entry.data), end_(entry.data + entry.size) {}
 
   size_t Read(void* buffer, size_t size) override {
     size = std::min<size_t>(size, end_ - position_);
@@ -48,12 +45,16 @@ class MemZoneInfoSource : public ZoneInfoSource {
     position_ += std::min<size_t>(offset, end_ - position_);
     return 0;
   }
-  std::string Version() const override { return version_; }
+  // That of the embedded zones, if there are any.
+  std::string Version() const override {
+    using namespace zenvodata_third_party_tz;  // NOLINT
+    return &zoneinfo_embedded_version == nullptr ? ""
+                                                 : zoneinfo_embedded_version();
+  }
 
  private:
   const char* position_;
   const char* const end_;
-  const std::string version_;
 };
 
 const ZoneInfoEntry* FindZone(const ZoneInfoEntry* zones, size_t count,
@@ -77,8 +78,7 @@ std::unique_ptr<ZoneInfoSource> OpenEmbeddedZone(absl::string_view name) {
       FindZone(zoneinfo_embedded_create(), zoneinfo_embedded_size(),
                absl::StripPrefix(name, "mem:"));
   if (entry == nullptr) return nullptr;
-  return std::make_unique<MemZoneInfoSource>(*entry,
-                                             zoneinfo_embedded_version());
+  return std::make_unique<MemZoneInfoSource>(*entry);
 }
 
 std::unique_ptr<ZoneInfoSource> OpenCriticalZone(absl::string_view name) {
@@ -88,7 +88,7 @@ std::unique_ptr<ZoneInfoSource> OpenCriticalZone(absl::string_view name) {
   if (entry == nullptr) return nullptr;
   ABSL_RAW_LOG(WARNING, "Falling back to critical %s zoneinfo data",
                entry->name);
-  return std::make_unique<MemZoneInfoSource>(*entry, "");
+  return std::make_unique<MemZoneInfoSource>(*entry);
 }
 
 [[maybe_unused]] const bool factory_installed = [] {

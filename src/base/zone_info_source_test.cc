@@ -52,7 +52,9 @@ class ZoneInfoSourceTest : public testing::Test {
 TEST_F(ZoneInfoSourceTest, SystemFilesComeBeforeCriticalZones) {
   testing::internal::CaptureStderr();
   EXPECT_NE(Open(kLosAngeles), nullptr);
-  EXPECT_NE(Open("crit:America/Los_Angeles"), nullptr);
+  const auto critical = Open("crit:America/Los_Angeles");
+  ASSERT_NE(critical, nullptr);
+  EXPECT_EQ(critical->Version(), "2021");
   EXPECT_EQ(Open("Europe/Zurich"), nullptr);
   EXPECT_THAT(asked_, ElementsAre(kLosAngeles, "crit:America/Los_Angeles",
                                   "Europe/Zurich"));
