@@ -19,7 +19,6 @@
 
 namespace {
 
-constexpr size_t kDefaultStackSize = 1998848;
 constexpr size_t kDefaultGuardSize = 16384;
 
 // Owns the attributes that a new thread gets.
@@ -43,8 +42,9 @@ ThreadAttributes::ThreadAttributes(const ThreadOptions& options) {
       options.joinable ? PTHREAD_CREATE_JOINABLE : PTHREAD_CREATE_DETACHED;
   CHECK(pthread_attr_setdetachstate(&attr_, detach) == 0);
 
-  const size_t stack_size = SystemStackSize(
-      options.stack_size == 0 ? kDefaultStackSize : options.stack_size);
+  const size_t stack_size =
+      SystemStackSize(options.stack_size == 0 ? ThreadOptions::kDefaultStackSize
+                                              : options.stack_size);
   if (VLOG_IS_ON(2)) {
     ABSL_RAW_LOG(INFO, "Thread stack size: %zu", stack_size);
   }

@@ -14,7 +14,9 @@
 struct ThreadOptions {
   enum Priority { kNormal = 1, kRealTime = 3 };
 
-  uint32_t stack_size = 0;  // In bytes; 0 means 1,998,848.
+  static constexpr uint32_t kDefaultStackSize = 1998848;
+
+  uint32_t stack_size = 0;  // In bytes; 0 means the default.
   uint32_t guard_size = 0;  // In bytes, below the stack; 0 means 16,384.
   Priority priority = kNormal;
   int nice_delta = 0;  // Added to the nice level when the thread starts.

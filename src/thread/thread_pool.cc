@@ -51,6 +51,7 @@ ThreadPool::ThreadPool(int num_threads)
             queue_.PutIgnoringCapacity(closure);
           }))) {
   CHECK(num_threads_ > 0);
+  thread_options_.stack_size = ThreadOptions::kDefaultStackSize;
   thread_options_.joinable = true;
 }
 

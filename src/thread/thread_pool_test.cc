@@ -34,6 +34,7 @@ TEST(ThreadPoolTest, ZeroThreadsMeanOneThatKeepsTheOrder) {
   std::string order;
   {
     ThreadPool pool(0);
+    EXPECT_EQ(pool.thread_options().stack_size, 1998848u);
     pool.SetNamePrefix("single");
     pool.StartWorkers();
     pool.Add([&] {
