@@ -112,20 +112,15 @@ bool Plane<T, C>::SubPlane(int32_t x, int32_t y, int32_t width, int32_t height,
       y > this->height - height) {
     return false;
   }
-  return ViewPart({x, y, x + width, y + height}, out);
-}
-
-template <typename T, int C>
-bool Plane<T, C>::ClippedSubPlane(int32_t x, int32_t y, int32_t width,
-                                  int32_t height, Plane* out) const {
-  const auto end = [](int32_t start, int32_t length, int32_t limit) {
-    return static_cast<int32_t>(
-        std::min<int64_t>(static_cast<int64_t>(start) + length, limit));
-  };
-  const PixelBox part = {std::max(x, bounds.left), std::max(y, bounds.top),
-                         end(x, width, bounds.right),
-                         end(y, height, bounds.bottom)};
-  return !part.Empty() && ViewPart(part, out);
+  if (data == nullptr) return false;
+  // `out` may be this very plane.
+  const int32_t first_pixel = Index(x, y);
+  const PixelBox domain = {bounds.left - x, bounds.top - y, bounds.right - x,
+                           bounds.bottom - y};
+  if (!out->SetBuffer(data, width, height, stride)) return false;
+  out->offset = first_pixel;
+  out->bounds = domain;
+  return true;
 }
 
 template <typename T, int C>
@@ -183,22 +178,6 @@ void Plane<T, C>::Clear() {
   owns_memory = false;
   width = height = stride = offset = 0;
   bounds = {};
-}
-
-template <typename T, int C>
-bool Plane<T, C>::ViewPart(const PixelBox& part, Plane* out) const {
-  if (data == nullptr) return false;
-  // `out` may be this very plane.
-  const int32_t first_pixel = Index(part.left, part.top);
-  const PixelBox domain = {bounds.left - part.left, bounds.top - part.top,
-                           bounds.right - part.left, bounds.bottom - part.top};
-  if (!out->SetBuffer(data, part.right - part.left, part.bottom - part.top,
-                      stride)) {
-    return false;
-  }
-  out->offset = first_pixel;
-  out->bounds = domain;
-  return true;
 }
 
 template class Plane<uint8_t, 1>;

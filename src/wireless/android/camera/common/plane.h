@@ -102,10 +102,6 @@ class Plane {
   [[nodiscard]] bool SubPlane(int32_t x, int32_t y, int32_t width,
                               int32_t height, Plane* out) const;
 
-  // The same for what of the part lies within Domain(); false if nothing does.
-  [[nodiscard]] bool ClippedSubPlane(int32_t x, int32_t y, int32_t width,
-                                     int32_t height, Plane* out) const;
-
   // Writes into the memory of `dst` if that has the same size, otherwise gives
   // it memory of its own; false if it already owns some of another size.
   bool CopyTo(Plane* dst) const;
@@ -157,7 +153,6 @@ class Plane {
   bool ReadyForOtherMemory() const;
   void TakeFieldsOf(Plane* other);
   void Clear();
-  bool ViewPart(const PixelBox& part, Plane* out) const;
 
   // The operands of the expression may include this plane.
   template <typename Expression>

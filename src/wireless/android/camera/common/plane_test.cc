@@ -1,6 +1,5 @@
 #include "wireless/android/camera/common/plane.h"
 
-#include <algorithm>
 #include <cstdint>
 #include <limits>
 #include <new>
@@ -133,39 +132,29 @@ struct SubPlaneCase {
   const char* name;
   int x, y, width, height;
   bool fits;
-  std::vector<int> clipped;  // Width and height, none if nothing is left.
 };
 
 class SubPlaneTest : public testing::TestWithParam<SubPlaneCase> {};
 
-TEST_P(SubPlaneTest, RefusesOrClipsPartsThatReachOutside) {
+TEST_P(SubPlaneTest, RefusesPartsThatReachOutside) {
   const SubPlaneCase& c = GetParam();
   const BytePlane image = Ramp(10, 8);
   BytePlane part;
   EXPECT_EQ(image.SubPlane(c.x, c.y, c.width, c.height, &part), c.fits);
-  BytePlane clipped;
-  EXPECT_EQ(image.ClippedSubPlane(c.x, c.y, c.width, c.height, &clipped),
-            !c.clipped.empty());
-  if (c.clipped.empty()) {
-    ExpectEmpty(clipped);
-  } else {
-    EXPECT_EQ(clipped.Size(), (Vector2_32i{c.clipped[0], c.clipped[1]}));
-    EXPECT_EQ(clipped.At(0, 0), image.At(std::max(c.x, 0), std::max(c.y, 0)));
-  }
 }
 
 constexpr int kMaxInt = std::numeric_limits<int>::max();
 
 INSTANTIATE_TEST_SUITE_P(
     Plane, SubPlaneTest,
-    testing::Values(SubPlaneCase{"Whole", 0, 0, 10, 8, true, {10, 8}},
-                    SubPlaneCase{"TouchesCorner", 6, 6, 4, 2, true, {4, 2}},
-                    SubPlaneCase{"PastRightEdge", 7, 3, 4, 2, false, {3, 2}},
-                    SubPlaneCase{"PastBottomEdge", 0, 7, 4, 2, false, {4, 1}},
-                    SubPlaneCase{"NegativeCorner", -1, -2, 4, 4, false, {3, 2}},
-                    SubPlaneCase{"NoHeight", 0, 0, 4, 0, false, {}},
-                    SubPlaneCase{"Beside", 10, 0, 4, 4, false, {}},
-                    SubPlaneCase{"HugeWidth", 1, 0, kMaxInt, 1, false, {9, 1}}),
+    testing::Values(SubPlaneCase{"Whole", 0, 0, 10, 8, true},
+                    SubPlaneCase{"TouchesCorner", 6, 6, 4, 2, true},
+                    SubPlaneCase{"PastRightEdge", 7, 3, 4, 2, false},
+                    SubPlaneCase{"PastBottomEdge", 0, 7, 4, 2, false},
+                    SubPlaneCase{"NegativeCorner", -1, -2, 4, 4, false},
+                    SubPlaneCase{"NoHeight", 0, 0, 4, 0, false},
+                    SubPlaneCase{"Beside", 10, 0, 4, 4, false},
+                    SubPlaneCase{"HugeWidth", 1, 0, kMaxInt, 1, false}),
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST(PlaneTest, RefusedSubPlaneLeavesTheTargetAlone) {
