@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <deque>
 #include <vector>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Field.h"
@@ -156,42 +155,6 @@ Corners cornersOf(const ets_IntPolygon& polygonA) {
   }
   if (area >= 0) std::reverse(corners.begin(), corners.end());
   return corners;
-}
-
-// Whether the way from one corner to the next goes back where it came from.
-bool turnsBack(const ets_Double2DVec& beforeA, const ets_Double2DVec& cornerA,
-               const ets_Double2DVec& nextA) {
-  constexpr double kRounding = 1e-20;
-  const ets_Double2DVec sum =
-      (cornerA - beforeA).normalize() + (nextA - cornerA).normalize();
-  return sum.norm2() < kRounding;
-}
-
-// Leaves out spikes and slits: nothing lies between their edges, and no line
-// halves the angle at their tips.
-Corners withoutTips(const Corners& cornersA) {
-  std::deque<ets_Double2DVec> kept;
-  for (const ets_Double2DVec& corner : cornersA) {
-    while (kept.size() > 1 &&
-           turnsBack(kept[kept.size() - 2], kept.back(), corner)) {
-      kept.pop_back();
-    }
-    if (kept.empty() || (kept.back() - corner).norm2() > 0) {
-      kept.push_back(corner);
-    }
-  }
-  // The outline is closed.
-  while (kept.size() > 2) {
-    if ((kept.back() - kept.front()).norm2() == 0 ||
-        turnsBack(kept[kept.size() - 2], kept.back(), kept.front())) {
-      kept.pop_back();
-    } else if (turnsBack(kept.back(), kept.front(), kept[1])) {
-      kept.pop_front();
-    } else {
-      break;
-    }
-  }
-  return {kept.begin(), kept.end()};
 }
 
 // Either at the corners, or so far outside that pixels have faded.
@@ -440,22 +403,21 @@ void eim_ToneDownBckSpp::suppress(const eim_Image& srcImageA,
 void eim_ToneDownBckSpp::fadeAround(const ets_IntPolygon& polygonA,
                                     eim_Image& imageA) const {
   const Corners corners = cornersOf(polygonA);
-  const Corners outline = withoutTips(corners);
-  if (outline.size() < 3 || imageA.pixelCount() == 0 || toneDecFactorE == 1) {
+  if (corners.size() < 3 || imageA.pixelCount() == 0 || toneDecFactorE == 1) {
     return;
   }
-  if (outline.size() > eim_MAX_OUTLINE) {
+  if (corners.size() > eim_MAX_OUTLINE) {
     throw ert_Error(
         "eim_ToneDownBckSpp::suppress( const eim_Image&, const "
         "ets_IntPolygon& ): an outline of %zu corners is too long",
-        outline.size());
+        corners.size());
   }
   const bool hasTones = visitTones(imageA, [&](auto& image) {
     const auto original = image;
     const Fade fade = {toneDecFactorE,
                        toneAround(corners, pixelAvgType, reach(), original)};
-    for (size_t edge = 0; edge < outline.size(); ++edge) {
-      EdgeRegion(outline, edge).fade(original, fade, image);
+    for (size_t edge = 0; edge < corners.size(); ++edge) {
+      EdgeRegion(corners, edge).fade(original, fade, image);
     }
   });
   if (hasTones) return;

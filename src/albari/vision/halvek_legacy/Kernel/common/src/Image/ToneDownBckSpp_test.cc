@@ -137,62 +137,6 @@ TEST_F(ToneDownBckSppTest, FadesBesideLeaningEdges) {
   }
 }
 
-// Whoever draws around a face by hand goes back a bit now and then.
-TEST_F(ToneDownBckSppTest, FadesAllAroundAnOutlineThatTurnsBack) {
-  const ets_IntPolygon square =
-      makePolygon({{6, 12}, {14, 12}, {14, 20}, {6, 20}});
-  const struct {
-    const char* name;
-    ets_IntPolygon outline;
-  } kCases[] = {
-      {"a slit", makePolygon({{6, 12},
-                              {10, 12},
-                              {10, 17},
-                              {10, 12},
-                              {14, 12},
-                              {14, 20},
-                              {6, 20}})},
-      {"a spike", makePolygon({{6, 12},
-                               {14, 12},
-                               {14, 16},
-                               {18, 16},
-                               {14, 16},
-                               {14, 20},
-                               {6, 20}})},
-      {"a corner that went too far",
-       makePolygon({{6, 12}, {17, 12}, {14, 12}, {14, 20}, {6, 20}})},
-      {"a tip at the start",
-       makePolygon({{3, 12}, {14, 12}, {14, 20}, {6, 20}, {6, 12}})},
-      {"a way there and back before the start", makePolygon({{6, 12},
-                                                             {14, 12},
-                                                             {14, 20},
-                                                             {6, 20},
-                                                             {6, 12},
-                                                             {2, 5},
-                                                             {0, 9},
-                                                             {2, 5}})}};
-  // Black at all corners, so that the tone is the same.
-  auto image = makeEven<eim_FloatImage>(20, 25, 1);
-  for (const auto& c : kCases) {
-    for (const ets_Int2DVec& corner : c.outline) {
-      image.pixel(corner.x, corner.y) = 0;
-    }
-  }
-  suppressor.pixelAvgType = eim_PIXEL_AVG_NODES;
-  eim_FloatImage expected;
-  suppressor.suppress(image, square, expected);
-  for (const auto& c : kCases) {
-    eim_FloatImage faded;
-    suppressor.suppress(image, c.outline, faded);
-    EXPECT_EQ(pixelsOf(faded), pixelsOf(expected)) << c.name;
-  }
-  // A line, there and back.
-  eim_FloatImage faded;
-  suppressor.suppress(image, makePolygon({{2, 2}, {9, 5}, {16, 8}, {9, 5}}),
-                      faded);
-  EXPECT_EQ(pixelsOf(faded), pixelsOf(image));
-}
-
 TEST_F(ToneDownBckSppTest, RefusesOutlinesThatWouldTakeMinutes) {
   ets_IntPolygon outline;
   for (int32 i = 0; i < 20000; ++i) outline.append({i * 7 % 101, i * i % 97});
