@@ -6,7 +6,6 @@
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_create.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/test_damage.h"
-#include "albari/vision/halvek_legacy/Kernel/common/src/Graph/GraphPair.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FloatImage.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Tensor/ScalarMap.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Converter/test_persons.h"
@@ -377,30 +376,6 @@ TEST(ImageTrafoFvcTest, NeedsItsOrigin) {
   EXPECT_THAT(error(), EndsWith("originIdE (7) on in ref graph"));
   creator.originId = 2;
   EXPECT_THAT(error(), EndsWith("cue model missing"));
-}
-
-// As of someone with a mask: his eyes also tell where the rest is.
-TEST(ImageTrafoFvcTest, FindsCuesByTheCornersOfTheEyes) {
-  const TestPicture picture = drawTestPerson(1, 0);
-  egp_SpatialGraph reference = testPersonLandmarks();
-  egp_SpatialGraph eyes;
-  const ets_Float2DAlt toPicture = egp_alt(reference, picture.graph, ets_RIGID);
-  const float eyeLine = reference.position(0).y;
-  const ets_Float2DVec corners[] = {
-      {-45, eyeLine + 1}, {-15, eyeLine}, {15, eyeLine}, {45, eyeLine + 1}};
-  for (int32 i = 0; i < 4; ++i) {
-    reference.addNode(10 + i, corners[i]);
-    const ets_Float2DVec pixelBeside(0, i % 3 == 0 ? -1 : 0);
-    eyes.addNode(10 + i, toPicture.map(corners[i]) + pixelBeside);
-  }
-  vfv_ImageTrafoMappedPatchFvc creator;
-  creator.refGraph.set(reference);
-  creator.refDistance = {0, 1, 60};
-  creator.setCueModel(makeModel(false, {}));
-  ets_FloatVec byAll, byEyes;
-  creator.process(picture.image, picture.graph, byAll);
-  creator.process(picture.image, eyes, byEyes);
-  EXPECT_GT(byAll.normalize().dotPrd(byEyes.normalize()), 0.8);
 }
 
 TEST(ImageTrafoCueModelFvcTest, GivesItsCreatorAModel) {

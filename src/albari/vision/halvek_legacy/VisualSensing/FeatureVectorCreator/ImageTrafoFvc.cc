@@ -12,23 +12,6 @@
 
 FACE_NAMESPACE_BEGIN
 
-namespace {
-
-// Whether landmarks are so close to a line, as the corners of eyes are, that
-// single pixels would tell how far a linear map stretches the face beside it.
-bool areOnLine(ege_Cluster2D landmarksA) {
-  landmarksA.translate(-landmarksA.center());
-  float xx = 0, xy = 0, yy = 0;
-  for (const ets_Float2DVec& landmark : landmarksA) {
-    xx += landmark.x * landmark.x;
-    xy += landmark.x * landmark.y;
-    yy += landmark.y * landmark.y;
-  }
-  return xx * yy - xy * xy < 0.005f * (xx + yy) * (xx + yy);
-}
-
-}  // namespace
-
 float vfv_ImageTrafoCueModelFvc::process(const eim_Image& imageA,
                                          const egp_SpatialGraph& graphA,
                                          ets_FloatVec& vecA) const {
@@ -125,10 +108,7 @@ ege_RBFMap2D vfv_ImageTrafoFvc::fitReference(const egp_SpatialGraph& graphA,
     }
     reference.translate(-ets_Float3DVec(reference.position(origin)));
   }
-  const egp_CommonNodes common(reference, graphA);
-  const ets_AltType altType =
-      areOnLine(reference.cluster2D(common.indices1)) ? ets_RIGID : ets_LINEAR;
-  return egp_rbfMap(reference, graphA, altType, ege_RBF_LINEAR);
+  return egp_rbfMap(reference, graphA, ets_LINEAR, ege_RBF_LINEAR);
 }
 
 ets_FloatVec vfv_ImageTrafoFvc::jetOf(const vfv_CueInfo& cueA,

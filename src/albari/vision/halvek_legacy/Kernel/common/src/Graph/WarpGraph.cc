@@ -2,6 +2,7 @@
 #include <cmath>
 #include <vector>
 
+#include "albari/vision/halvek_legacy/Kernel/common/src/Geometry/Fit.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 
 FACE_NAMESPACE_BEGIN
@@ -14,12 +15,9 @@ struct Pair {
   ets_Float2DVec to;
 };
 
-// The least squares map: any linear one, or for places on a line, which tell
-// nothing of what lies beside it, a turn with a scale.
+// The least squares map: for two pairs a turn with a scale, for more any linear
+// one.
 ets_Double2DMat fittedMat(const std::vector<Pair>& pairsA) {
-  // How little places spread across a line, in squares: landmarks are only
-  // found to about a pixel.
-  constexpr double kNarrow = 0.03;
   // Sums of products; the second letter of the last four is of the new place.
   double xx = 0, yy = 0, xy = 0, xX = 0, yX = 0, xY = 0, yY = 0;
   for (const Pair& pair : pairsA) {
@@ -33,16 +31,17 @@ ets_Double2DMat fittedMat(const std::vector<Pair>& pairsA) {
     xY += from.x * to.y;
     yY += from.y * to.y;
   }
+  const bool isTurn = pairsA.size() == 2;
   const double spread = xx + yy;
-  if (!(spread > 1e-30)) {
+  if (isTurn ? !(spread > 1e-30) : ege_isFlat(ets_Float2DMat(xx, xy, xy, yy))) {
     throw ert_Error("egp_SpatialGraph::warpSimilar(): refGraph is degenerate");
   }
-  const double det = xx * yy - xy * xy;
-  if (det < kNarrow * spread * spread) {
+  if (isTurn) {
     const double cos = (xX + yY) / spread;
     const double sin = (xY - yX) / spread;
     return {cos, -sin, sin, cos};
   }
+  const double det = xx * yy - xy * xy;
   return {(yy * xX - xy * yX) / det, (xx * yX - xy * xX) / det,
           (yy * xY - xy * yY) / det, (xx * yY - xy * xY) / det};
 }
