@@ -18,7 +18,7 @@ float ege_fitScale(float srcSumA, float dstSumA);
 // centre.
 bool ege_isFlat(const ets_Float2DMat& productsA);
 // Whether points in space are so close to a plane or a line that they tell
-// little of turns out of the image: landmarks are only found to about a pixel.
+// nothing of turns out of the image: landmarks are only found to about a pixel.
 bool ege_isShallow(const ets_Float3DMat& productsA);
 
 FACE_NAMESPACE_END

@@ -120,7 +120,7 @@ void orthogonalize(ets_Float3DVec& aA, ets_Float3DVec& bA) {
 }  // namespace
 
 bool ege_isShallow(const ets_Float3DMat& productsA) {
-  return !(fullness(productsA) > 1e-3);
+  return !(fullness(productsA) > 1e-5);
 }
 
 ets_Float3DMat ege_productSum(const ege_Cluster3D& aA,

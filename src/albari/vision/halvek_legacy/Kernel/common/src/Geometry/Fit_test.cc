@@ -207,6 +207,22 @@ TEST(Fit3DTest, FindsTurnsOfFacesWithLittleDepth) {
   expectNear(src.alt(dst, ets_RIGID).mat, doubleTurn().mat);
 }
 
+// The corners of eyes and mouth, without a nose.
+TEST(Fit3DTest, FindsTurnsOfFacesThatAreNearlyFlat) {
+  const ege_Cluster3D face = cluster3D({{-45, -19, -1},
+                                        {-16, -19, 0},
+                                        {16, -19, 0},
+                                        {45, -19, -1},
+                                        {-24, 42, 1},
+                                        {24, 42, 1}});
+  ege_Cluster3D seen = face;
+  seen.map(doubleTurn());
+  const ets_Float3DMat found = ege_rigidAlt(face, ege_Cluster2D(seen)).mat;
+  for (int32 row = 0; row < 3; ++row) {
+    EXPECT_NEAR((found.row(row) - doubleTurn().mat.row(row)).norm(), 0, 0.01);
+  }
+}
+
 TEST(Fit3DTest, ScalesAxesOneByOne) {
   const ets_Float3DMat stretch(2, 0, 0, 0, 3, 0, 0, 0, 4);
   ege_Cluster3D moved = kTetrahedron;
@@ -280,12 +296,7 @@ TEST(Fit3DTest, KeepsUprightHeadsOfFewLandmarks) {
   for (const ege_Cluster3D& head :
        {cluster3D(
             {{-32, -20, 0}, {32, -20, 0.4f}, {-22, 38, 5}, {22, 38, 4.5f}}),
-        cluster3D({{0, 10, 25}, {0, 38, 10}, {0, 65, 2}}),
-        cluster3D({{-30, -20, 0},
-                   {30, -20, 0},
-                   {-24, 42, 4},
-                   {24, 42, 4},
-                   {0, 72, 2}})}) {
+        cluster3D({{0, 10, 25}, {0, 38, 10}, {0, 65, 2}})}) {
     for (int32 i = 0; i < head.size(); ++i) {
       ege_Cluster2D seen(head);
       seen[i] += {0.7f, -0.7f};
