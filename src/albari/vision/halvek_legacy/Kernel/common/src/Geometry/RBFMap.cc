@@ -77,6 +77,20 @@ float squaredDistanceToOthers(const Cluster& clusterA, int32 indexA,
   return static_cast<float>(smallest);
 }
 
+[[noreturn]] void raiseSingular() {
+  throw ert_Error("init: matrix inversion failed for xCoeffs.\n");
+}
+
+// What maps may have left between two points at one place.
+template <typename Cluster>
+double squaredRounding(const Cluster& clusterA) {
+  constexpr double kRounding = 1e-4;  // Against the distance from the centre.
+  const auto center = clusterA.center();
+  double squares = 0;
+  for (const auto& point : clusterA) squares += (point - center).norm2();
+  return kRounding * kRounding * squares / clusterA.size();
+}
+
 }  // namespace
 
 template <typename Self, typename Cluster, typename Alt, typename VectorMap>
@@ -117,26 +131,26 @@ void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::init() const {
   isFittedE = true;
 }
 
-// Returns where the points that pull shall go. Of two at one place, or with no
-// more than rounding between them, both would pull without end.
+// Returns where the points that pull shall go. Of those that go from one place
+// to one place, as on closed lips, only the first one does.
 template <typename Self, typename Cluster, typename Alt, typename VectorMap>
 Cluster ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::takePoints() const {
-  constexpr double kLeastDistance = 1e-4;  // Against that from the centre.
-  const Vec center = srcClusterE.center();
-  double squares = 0;
-  for (const Vec& point : srcClusterE) squares += (point - center).norm2();
-  const double least =
-      kLeastDistance * kLeastDistance * squares / srcClusterE.size();
+  const double srcRounding = squaredRounding(srcClusterE);
+  const double dstRounding = squaredRounding(dstClusterE);
   Cluster targets;
   pointsE.free();
   for (int32 i = 0; i < srcClusterE.size(); ++i) {
-    const Vec& point = srcClusterE[i];
-    const bool isTaken = std::any_of(
-        pointsE.begin(), pointsE.end(),
-        [&](const Vec& otherA) { return (point - otherA).norm2() <= least; });
-    if (isTaken) continue;
-    pointsE.add(point);
-    targets.add(dstClusterE[i]);
+    int32 twin = 0;
+    while (twin < pointsE.size() &&
+           (srcClusterE[i] - pointsE[twin]).norm2() > srcRounding) {
+      ++twin;
+    }
+    if (twin == pointsE.size()) {
+      pointsE.add(srcClusterE[i]);
+      targets.add(dstClusterE[i]);
+    } else if ((dstClusterE[i] - targets[twin]).norm2() > dstRounding) {
+      raiseSingular();
+    }
   }
   return targets;
 }
@@ -183,9 +197,7 @@ void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::fitPulls(
       gaps[i][axis] = gap.*kAxes<Vec>[axis];
     }
   }
-  if (!ets_eliminate(mat, gaps)) {
-    throw ert_Error("init: matrix inversion failed for xCoeffs.\n");
-  }
+  if (!ets_eliminate(mat, gaps)) raiseSingular();
   pullsE.size(count, false);
   for (int32 i = 0; i < count; ++i) {
     for (int32 axis = 0; axis < dimensions; ++axis) {

@@ -18,8 +18,7 @@ FACE_NAMESPACE_BEGIN
 //
 // They are an affine map, and for each source point a pull that closes the gap
 // which the affine map leaves there. The *_AUTO_LOCAL types close it only
-// roughly, and fewer than three points (four in space) have no pulls. Of source
-// points at one place, as closed lips have them, the first one counts.
+// roughly, and fewer than three points (four in space) have no pulls.
 //
 // A map is fitted when it is first used after a change. Threads that share one
 // have to call init() before.
@@ -58,7 +57,7 @@ class ege_TmplRBFMap : public ebs_TmplRecord<Self, VectorMap> {
   float sigma() const { return sigmaE; }
 
   // Fits the map. Raises when the clusters differ in size, when there are
-  // thousands of points, and for some types when all are at one place.
+  // thousands of points, and when one place goes to two.
   void init() const;
   // The affine map.
   const Alt& alt() const;

@@ -68,7 +68,7 @@ TEST(RBFMapTest, FitsLandmarksOfClosedLips) {
     ege_Cluster2D src = kSquare;
     ege_Cluster2D dst = kPulledSquare;
     src.add({0, 4 + gap});
-    dst.add({0, 5});
+    dst.add({0, 4 - gap});
     for (const ege_RBFType type :
          {ege_RBF_LINEAR, ege_RBF_THIN_PLATE_SPLINE, ege_RBF_GAUSSIAN_AUTO}) {
       const auto map = rbfMap<ege_RBFMap2D>(src, dst, type);
@@ -129,6 +129,14 @@ TEST(RBFMapTest, SaysWhatItCannotFit) {
                 rbfMap<ege_RBFMap2D>(onePlace, kSquare, ege_RBF_LINEAR).init();
               }),
               HasSubstr("inversion failed"));
+  ege_Cluster2D torn = kSquare;
+  torn.add({0, 4});
+  ege_Cluster2D apart = kSquare;
+  apart.add({0, 5});
+  EXPECT_THAT(errorOf([&] {
+                rbfMap<ege_RBFMap2D>(torn, apart, ege_RBF_LINEAR).init();
+              }),
+              HasSubstr("init: matrix inversion failed for xCoeffs.\n"));
   ege_Cluster2D many;
   many.grid(0, 0, 300, 300, 1);
   EXPECT_THAT(
