@@ -55,9 +55,12 @@ class ert_TmplList {
   }
   ert_TmplList(ert_TmplList&&) noexcept = default;
   ert_TmplList& operator=(ert_TmplList&&) noexcept = default;
-  // The other list may lie in one of the elements that go.
+  // Elements that both lists have stay where they are, with other values.
   ert_TmplList& operator=(const ert_TmplList& listA) {
-    return *this = ert_TmplList(listA);
+    ert_TmplList copy(listA);  // It may lie in one of the elements.
+    setSize(copy.size());
+    std::move(copy.begin(), copy.end(), begin());
+    return *this;
   }
 
   int32 size() const { return static_cast<int32>(holdersE.size()); }

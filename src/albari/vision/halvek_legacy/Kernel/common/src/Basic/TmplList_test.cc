@@ -42,8 +42,10 @@ TEST(TmplListTest, ElementsStayWhereTheyAre) {
   copy.setSize(4);
   EXPECT_THAT(copy, ElementsAre(0, 1, 2, 0));
   copy.setSize(1);
+  const int32* const zeroth = &list[0];
   list = copy;
   EXPECT_THAT(list, ElementsAre(0));
+  EXPECT_EQ(&list[0], zeroth);
 }
 
 TEST(TmplListTest, ChecksPositions) {
