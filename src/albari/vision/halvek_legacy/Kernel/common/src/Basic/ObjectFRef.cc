@@ -107,9 +107,8 @@ const ebs_ObjectPtr& ebs_ObjectFRPtr::ptr() const {
 void ebs_ObjectFRPtr::setFile(const std::string& fileNameA,
                               const char* directoryA) {
   fileNameE = esm_toSlashes(fileNameA);
-  const bool isBeside =
-      directoryA != nullptr && fileNameE.compare(0, 2, "./") == 0;
-  directoryE = isBeside ? esm_normalizePath(directoryA) : "";
+  directoryE =
+      esm_isBeside(fileNameE, directoryA) ? esm_normalizePath(directoryA) : "";
   depthE = ebs_LoadDepth::current();
   ptrE.release();
 }

@@ -183,16 +183,19 @@ TEST_F(ObjectRefTest, FileReferencesRememberTheirFolder) {
 TEST_F(ObjectRefTest, FilesOfTheCurrentFolderFindThoseBesideThem) {
   makeFile("sub/e.txt", "ebs_IntObj 7");
   makeFile("e.txt", "ebs_IntObj 8");  // The search path has one, too.
-  makeFile("sub/list", "\"./e.txt\"");
+  makeFile("f.txt", "ebs_IntObj 7");  // Only the search path has it.
   const std::filesystem::path before = std::filesystem::current_path();
-  std::filesystem::current_path(folder + "/sub");
-  ebs_ObjectRef ref;
-  ebs_ObjectFRef fRef;
-  esm_InFStream("list", esm_IO_DETECT) >> ref;
-  esm_InFStream("list", esm_IO_DETECT) >> fRef;
-  std::filesystem::current_path(before);
-  EXPECT_TRUE(ref == kSeven);
-  EXPECT_TRUE(fRef == kSeven);
+  for (const char* const part : {"\"./e.txt\"", "\"./f.txt\""}) {
+    makeFile("sub/list", part);
+    std::filesystem::current_path(folder + "/sub");
+    ebs_ObjectRef ref;
+    ebs_ObjectFRef fRef;
+    esm_InFStream("list", esm_IO_DETECT) >> ref;
+    esm_InFStream("list", esm_IO_DETECT) >> fRef;
+    std::filesystem::current_path(before);
+    EXPECT_TRUE(ref == kSeven) << part;
+    EXPECT_TRUE(fRef == kSeven) << part;
+  }
 }
 
 TEST_F(ObjectRefTest, FileReferencesReadWhatTheyWrote) {

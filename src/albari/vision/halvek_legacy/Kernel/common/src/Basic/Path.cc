@@ -6,6 +6,7 @@
 #include <cctype>
 #include <cerrno>
 #include <cstdlib>
+#include <cstring>
 
 #include "albari/vision/halvek_legacy/Kernel/common/src/Basic/Error.h"
 
@@ -110,10 +111,15 @@ std::string esm_findFile(const std::string& fileNameA, const char* envVarA,
   return fileName;
 }
 
+bool esm_isBeside(const std::string& fileNameA, const char* directoryA) {
+  if (directoryA == nullptr || fileNameA.compare(0, 2, "./") != 0) return false;
+  return std::strcmp(directoryA, ".") != 0 || esm_isAccessible(fileNameA, R_OK);
+}
+
 std::string esm_findDataFile(const std::string& fileNameA,
                              const char* directoryA) {
   const std::string fileName = esm_toSlashes(fileNameA);
-  if (directoryA == nullptr || fileName.compare(0, 2, "./") != 0) {
+  if (!esm_isBeside(fileName, directoryA)) {
     return esm_findFile(fileNameA, "TQL_PATH", R_OK, nullptr);
   }
   return directoryA + fileName.substr(1);

@@ -32,9 +32,11 @@ std::string esm_normalizePath(const std::string& pathA);
 // absolute.
 std::string esm_findFile(const std::string& fileNameA, const char* envVarA,
                          int32 modeA, bool* foundA);
+// Whether "./name" in data of a folder means a file there. What was opened by
+// its name alone may also have its parts in the search path.
+bool esm_isBeside(const std::string& fileNameA, const char* directoryA);
 // A data file that another one names, or somebody else if the folder is null.
-// "./name" lies in the same folder, everything else is searched through
-// TQL_PATH.
+// What does not lie beside it is searched through TQL_PATH.
 std::string esm_findDataFile(const std::string& fileNameA,
                              const char* directoryA);
 
