@@ -90,12 +90,13 @@ ebs_LoadDepth::~ebs_LoadDepth() { loadDepth() = previousE; }
 int32 ebs_LoadDepth::current() { return loadDepth(); }
 
 const char* ebs_classNameOfExtension(const std::string& extensionA) {
-  if (extensionA == "lst") return "ebs_ObjectFList";
-  if (extensionA == "pgm") return "eim_ByteImage";
+  const std::string lowerCase = esm_lowerCaseExtension("." + extensionA);
+  if (lowerCase == "lst") return "ebs_ObjectFList";
+  if (lowerCase == "pgm") return "eim_ByteImage";
   for (const char* extension : kColourImageExtensions) {
-    if (extensionA == extension) return "eim_RGBByteImage";
+    if (lowerCase == extension) return "eim_RGBByteImage";
   }
-  return nullptr;
+  return "ebs_NoClass";
 }
 
 const ebs_ObjectPtr& ebs_ObjectFRPtr::ptr() const {
@@ -130,11 +131,11 @@ std::string ebs_ObjectFRPtr::path() const {
 void ebs_ObjectFRPtr::loadOnce() const {
   const ebs_LoadDepth depth(depthE);
   const std::string path = this->path();
-  const char* const className =
-      ebs_classNameOfExtension(esm_lowerCaseExtension(path));
+  const ebs_ClassId& classId =
+      ebs_classId(ebs_classNameOfExtension(esm_extension(path)));
   ebs_ObjectFRPtr loaded;
-  if (className != nullptr) {
-    loaded.ptrE.create(ebs_classId(className));
+  if (classId.number != 0) {
+    loaded.ptrE.create(classId);
     loaded.ptrE->readFile(path);
   } else {
     const esm_InStreamPtr in = esm_openInStream(path, esm_IO_DETECT);

@@ -86,8 +86,8 @@ class ebs_ObjectFRef {
 // or "file = " and a name without quotes.
 esm_InStream& ebs_readDataOrFile(esm_InStream& inA, ebs_ObjectFRPtr& frPtrA);
 
-// The class of the objects that files with this extension hold; null if the
-// file itself tells.
+// The class of the objects that files with this extension hold; "ebs_NoClass"
+// if the file itself tells.
 const char* ebs_classNameOfExtension(const std::string& extensionA);
 
 // Stands for as long as something is read that lies inside something else. Data

@@ -198,6 +198,11 @@ TEST_F(ObjectRefTest, FilesOfTheCurrentFolderFindThoseBesideThem) {
   }
 }
 
+TEST_F(ObjectRefTest, KnowsImageFilesByTheirExtension) {
+  EXPECT_STREQ(ebs_classNameOfExtension("PGM"), "eim_ByteImage");
+  EXPECT_STREQ(ebs_classNameOfExtension("txt"), "ebs_NoClass");
+}
+
 TEST_F(ObjectRefTest, FileReferencesReadWhatTheyWrote) {
   ebs_ObjectFRef empty, named, inPlace;
   named.frPtr.setFile("f.txt", nullptr);
