@@ -60,7 +60,7 @@ class ebs_ObjectSet : public ebs_ObjectCollection {
     return objectRef(idA).ptr;
   }
   ebs_Object& setElement(int32 idA, const ebs_Object& objectA) override {
-    return set(idA, objectA);
+    return objectRef(idA).set(objectA);
   }
 
  private:

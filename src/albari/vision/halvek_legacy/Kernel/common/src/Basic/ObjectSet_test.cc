@@ -78,6 +78,13 @@ TEST_F(ObjectSetTest, CopiesOrSharesObjects) {
   set.set(2, ebs_makeObj<ebs_IntObj>(8));
   EXPECT_TRUE(copy.object(2) == kSeven);
   EXPECT_TRUE(shared == set);
+  ebs_ObjectCollection& collection = set;
+  collection.set(2, kSeven);
+  EXPECT_TRUE(shared.object(2) == ebs_makeObj<ebs_IntObj>(8));
+  set.remove(2);
+  EXPECT_THAT(errorOf([&] { collection.set(2, kSeven); }),
+              HasSubstr("id '2' is not contained"));
+  set.assignShared(shared);
   shared.remove(9);
   shared.set(8);
   EXPECT_FALSE(shared == set);
