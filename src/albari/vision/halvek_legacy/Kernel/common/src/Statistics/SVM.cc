@@ -13,6 +13,10 @@ esm_InStream& est_SVM::read(esm_InStream& inA) {
   return inA;
 }
 
+bool est_SVM::operator==(const ebs_Object& objectA) const {
+  return ebs_cast<est_SVM>(objectA) != nullptr;
+}
+
 void est_SVM::free() {
   vecArr.free();
   cffArr.free();

@@ -31,6 +31,7 @@ class est_SVM : public ebs_TmplRecord<est_SVM, ets_ScalarMap> {
 
   // Refuses vectors without a coefficient.
   esm_InStream& read(esm_InStream& inA) override;
+  bool operator==(const ebs_Object& objectA) const override;
   void free() override;
   float map(const ets_FloatVec& vecA) const override;
 

@@ -29,6 +29,10 @@ float mapped(const std::string& svmTextA) {
   return ref.object<ets_ScalarMap>().map(floatVec({3, 4}));
 }
 
+class OtherMap : public ets_ScalarMap {
+  float map(const ets_FloatVec&) const override { return 0; }
+};
+
 TEST(SVMTest, SumsKernelsOfTheSupportVectors) {
   EXPECT_EQ(mapped(svmText("NULL")), 5.5f);
   EXPECT_EQ(mapped(svmText("est_IdentityKernel 1.00")), 5.5f);
@@ -55,6 +59,8 @@ TEST(SVMTest, IsStoredAndCopiedWithItsKernel) {
     readFrom(written(svm, ioType), other, ioType);
     EXPECT_EQ(written(other), written(svm));
   }
+  EXPECT_TRUE(svm == est_SVM());
+  EXPECT_FALSE(svm == OtherMap());
   const ebs_ObjectPtr copy = svm.clone();
   svm.free();
   EXPECT_EQ(written(svm), written(est_SVM()));
