@@ -176,7 +176,7 @@ void est_Kalman::start() {
   residual = mex;
   mexJacobian = zeros(stateDim, mexDim);
   predMex.free();
-  gain.free();
+  gain = mexJacobian;
   coeffsChanged = true;
   mexNoiseCovChanged = true;
   initStateCovChanged = true;
@@ -229,11 +229,12 @@ int32 est_Kalman::setAbsMex(const ets_FloatVec& absA, const ets_FloatMat& cA) {
         "number %d",
         mexDim);
   }
+  const int32 before = mexCount;
   const int32 count = std::min(absA.size(), mexDim);
   for (int32 i = 0; i < count; ++i) {
     setAbsMex(absA[i], i < cA.height() ? cA[i] : ets_FloatVec());
   }
-  return mexCount;
+  return mexCount - before;
 }
 
 void est_Kalman::setR(int32 rowA, int32 colA, float valueA) {

@@ -68,10 +68,11 @@ class est_Kalman : public ebs_Object, public est_KalmanModel {
   // Collects a measurement, and returns how many there are. Ignores what is
   // more than mexDim or does not fit the state.
   int32 setAbsMex(float absA, const ets_FloatVec& cA);
-  // The same for each element and row.
+  // The same for each element and row. Returns how many it collected.
   int32 setAbsMex(const ets_FloatVec& absA, const ets_FloatMat& cA);
-  // Corrects the state by what was collected. If that raises, the state stays.
-  virtual void mexsUpdate() = 0;
+  // Corrects the state by what was collected, and returns true. If that raises,
+  // the state stays.
+  virtual bool mexsUpdate() = 0;
 
   // Changes an element of mexNoiseCov.
   virtual void setR(int32 rowA, int32 colA, float valueA);

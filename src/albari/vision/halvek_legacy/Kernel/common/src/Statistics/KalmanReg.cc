@@ -6,8 +6,8 @@ ebs_Object& est_KalmanReg::operator=(const ebs_Object& objectA) {
   return *this = ebs_convert<est_KalmanReg>(objectA);
 }
 
-void est_KalmanReg::mexsUpdate() {
-  if (mexCount == 0) return;
+bool est_KalmanReg::mexsUpdate() {
+  if (mexCount == 0) return true;
   const ets_FloatMat jacobian =
       est_leadingBlock(mexJacobian, stateDim, mexCount);
   const ets_FloatMat crossCov = stateCov * jacobian.transposed();
@@ -22,6 +22,7 @@ void est_KalmanReg::mexsUpdate() {
   state += gain * residual.part(mexCount, 0);
   stateCov = stateCov - gain * (jacobian * stateCov);
   mexCount = 0;
+  return true;
 }
 
 FACE_NAMESPACE_END

@@ -12,7 +12,7 @@ class est_KalmanReg : public est_Kalman {
   FACE_CLASS_ID(est_KalmanReg)
 
   ebs_Object& operator=(const ebs_Object& objectA) override;
-  void mexsUpdate() override;
+  bool mexsUpdate() override;
 };
 
 FACE_NAMESPACE_END

@@ -122,7 +122,7 @@ void est_KalmanSRIF::timeUpdate(float dtA) {
 }
 
 // Each measurement is one more equation for the state.
-void est_KalmanSRIF::mexsUpdate() {
+bool est_KalmanSRIF::mexsUpdate() {
   if (initStateCovChanged) prepare();
   if (mexNoiseCovChanged) convertMexNoiseCov();
   // Callers may have set the state since the last measurements.
@@ -149,6 +149,7 @@ void est_KalmanSRIF::mexsUpdate() {
   state = ets_solveUpperTriangular(infoSqrt, infoState);
   mexCount = 0;
   lastWasTimeUpdateE = false;
+  return true;
 }
 
 FACE_NAMESPACE_END

@@ -21,7 +21,7 @@ class est_KalmanSRIF : public est_Kalman {
   // The step is transJacobian if there is one, else trans. It has to be
   // invertible.
   void timeUpdate(float dtA) override;
-  void mexsUpdate() override;
+  bool mexsUpdate() override;
 
   ets_FloatMat infoSqrt;   // R.
   ets_FloatVec infoState;  // R * state.

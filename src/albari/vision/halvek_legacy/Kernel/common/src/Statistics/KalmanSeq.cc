@@ -15,7 +15,7 @@ ebs_Object& est_KalmanSeq::operator=(const ebs_Object& objectA) {
   return *this = ebs_convert<est_KalmanSeq>(objectA);
 }
 
-void est_KalmanSeq::mexsUpdate() {
+bool est_KalmanSeq::mexsUpdate() {
   ets_FloatVec newState(state);
   ets_FloatMat cov(stateCov);
   for (int32 i = 0; i < mexCount; ++i) {
@@ -35,6 +35,7 @@ void est_KalmanSeq::mexsUpdate() {
   state = newState;
   stateCov = cov;
   mexCount = 0;
+  return true;
 }
 
 void est_KalmanSeq::setR(int32 rowA, int32 colA, float valueA) {

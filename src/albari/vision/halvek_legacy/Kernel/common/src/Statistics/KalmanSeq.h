@@ -13,7 +13,7 @@ class est_KalmanSeq : public est_Kalman {
 
   ebs_Object& operator=(const ebs_Object& objectA) override;
   // Leaves the gain as it is.
-  void mexsUpdate() override;
+  bool mexsUpdate() override;
   void setR(int32 rowA, int32 colA, float valueA) override;
 };
 

@@ -69,7 +69,7 @@ TEST_P(KalmanTest, WeighsMeasurementsByTheirNoise) {
     readFrom(oneStateText(GetParam()), filter());
     filter().timeUpdate(1);
     EXPECT_EQ(filter().setAbsMex(3, floatVec({1})), 1);
-    filter().mexsUpdate();
+    EXPECT_TRUE(filter().mexsUpdate());
     expectNear(filter().state, floatVec({2.142857f}));
     expectNear(stateCovOf(filter())[0], floatVec({1.428571f}));
   }
@@ -94,7 +94,8 @@ TEST_P(KalmanTest, GoesOnAsACopyAfterFewMeasurements) {
   const ebs_ObjectPtr copyPtr = filter().clone();
   est_Kalman& copy = *ebs_cast<est_Kalman>(*copyPtr);
   copy.timeUpdate(0.25f);
-  EXPECT_EQ(copy.setAbsMex(floatVec({2.5f, 4}), floatMat({{1, 0}, {1, 1}})), 2);
+  EXPECT_EQ(copy.setAbsMex(2.5f, floatVec({1, 0})), 1);
+  EXPECT_EQ(copy.setAbsMex(floatVec({4}), floatMat({{1, 1}})), 1);
   copy.mexsUpdate();
   expectNear(copy.state, floatVec({2.2186067f, 2.1122070f}));
   const ets_FloatMat cov = stateCovOf(copy);
