@@ -192,16 +192,12 @@ bool est_Kalman::evalDiscreteModel(float dtA) {
   return true;
 }
 
-ets_FloatVec est_Kalman::controlEffect() const {
-  return controlDim == 0 ? zeros(stateDim) : controlInput * control;
-}
-
 void est_Kalman::timeUpdate(float dtA) {
   evalDiscreteModel(dtA);
   const ets_FloatMat& jacobian = hasGivenTrans() ? transJacobian : trans;
   stateCov = jacobian * stateCov * jacobian.transposed() + procNoiseCov;
   if (!hasGivenTrans()) state = trans * state;
-  state += controlEffect();
+  if (controlDim > 0) state += controlInput * control;
 }
 
 int32 est_Kalman::setAbsMex(float absA, const ets_FloatVec& cA) {

@@ -107,8 +107,6 @@ class est_Kalman : public ebs_Object, public est_KalmanModel {
 
   // Brings trans and procNoiseCov up to date. Returns whether they were not.
   bool evalDiscreteModel(float dtA);
-  // What the control input adds to the state.
-  ets_FloatVec controlEffect() const;
   // Both raise what leaves the gain undefined.
   void requireDivisor(float innovationCovA) const;
   [[noreturn]] static void raiseNoGain();

@@ -112,7 +112,7 @@ void est_KalmanSRIF::timeUpdate(float dtA) {
   place(stepInfo * -1, size, 0, equations);
   place(stepInfo, size, size, equations);
   infoState = (hasGivenTrans() ? stepInfo : infoSqrt) * state;
-  place(infoState + stepInfo * controlEffect(), size, 2 * size, equations);
+  place(infoState, size, 2 * size, equations);
   eliminate(size, equations);
   for (int32 i = 0; i < size; ++i) {
     infoSqrt[i] = equations[size + i].part(size, size);

@@ -11,7 +11,8 @@ FACE_NAMESPACE_BEGIN
 //   transpose of R * R = inverse of the state's covariance
 //
 // All covariances of the model have to be positive definite. Time updates leave
-// the state to the next mexsUpdate(), which has to follow each of them.
+// the state to the next mexsUpdate(), which has to follow each of them, and the
+// control input to the caller.
 class est_KalmanSRIF : public est_Kalman {
  public:
   FACE_CLASS_ID(est_KalmanSRIF)

@@ -43,6 +43,15 @@ void setTwoStates(est_Kalman& filterA) {
   filterA.procNoiseCovCoeff[1][1] = floatVec({0.3f, 0});
 }
 
+// Adds 1 to the place and 2 to the speed.
+void pushAndUpdate(est_Kalman& filterA, float dtA) {
+  filterA.control[0] = 2;
+  if (filterA.isKindOf(est_KalmanSRIF::staticClassId())) {
+    filterA.state += floatVec({1 - 2 * dtA, 2});  // It leaves that to callers.
+  }
+  filterA.timeUpdate(dtA);
+}
+
 // Whatever form the filter keeps it in.
 ets_FloatMat stateCovOf(const est_Kalman& filterA) {
   const auto* const srif = ebs_cast<est_KalmanSRIF>(filterA);
@@ -86,14 +95,13 @@ TEST_P(KalmanTest, BeginsWhereTheCallerSays) {
 TEST_P(KalmanTest, GoesOnAsACopyAfterFewMeasurements) {
   setTwoStates(filter());
   readFrom(written(filter(), esm_IO_BINARY), filter(), esm_IO_BINARY);
-  filter().control[0] = 2;
-  filter().timeUpdate(0.5f);
+  pushAndUpdate(filter(), 0.5f);
   filter().setAbsMex(3, floatVec({1, 0}));
   filter().mexsUpdate();
 
   const ebs_ObjectPtr copyPtr = filter().clone();
   est_Kalman& copy = *ebs_cast<est_Kalman>(*copyPtr);
-  copy.timeUpdate(0.25f);
+  pushAndUpdate(copy, 0.25f);
   EXPECT_EQ(copy.setAbsMex(2.5f, floatVec({1, 0})), 1);
   EXPECT_EQ(copy.setAbsMex(floatVec({4}), floatMat({{1, 1}})), 1);
   copy.mexsUpdate();
