@@ -291,8 +291,8 @@ ets_IntRect eim_SegmLCByteImage::rescale(const eim_Image& imageA,
   }
   ets_IntRect shown = sectionA.intersect(imageA.rect());
   eim_SegmLCByteImage section;
-  if (!shown.isEmpty() && widthA != 0 && heightA != 0) {
-    section.copy(imageA, shown);
+  if (!sectionA.isEmpty() && widthA != 0 && heightA != 0) {
+    section.copy(imageA, sectionA);
   }
   if (section.log2SizeRatio() != 0) {
     const bool isOnlyHigher =

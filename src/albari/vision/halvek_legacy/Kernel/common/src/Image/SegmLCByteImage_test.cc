@@ -309,6 +309,11 @@ TEST(SegmLCByteImageTest, RescalesOnlyFullColor) {
   EXPECT_EQ(uOf(image.uvImage()), (PixelsOf<eim_ByteImage>{10, 20, 50, 60}));
   EXPECT_THAT(errorOf([&] { image.rescale(eim_ByteImage(1, 1), 1, 1); }),
               EndsWith("only color image types are supported"));
+  EXPECT_THAT(
+      errorOf([&] {
+        image.rescale(frame, {9, 9, 12, 12}, 8, 4);
+      }),
+      EndsWith("no section shared by destination and source rectangle"));
   image.rescale(frame, 0, 7);
   EXPECT_EQ(image.width(), 0);
 }
