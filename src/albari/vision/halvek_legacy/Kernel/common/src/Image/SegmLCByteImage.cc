@@ -82,6 +82,7 @@ void eim_SegmLCByteImage::determineLog2SizeRatio() {
         "%dx%d / UV image size %dx%d is inconsistent",
         width(), height(), uv.width(), uv.height());
   }
+  log2SizeRatioE = 0;
   if (pixelCount() == 0) return;
   log2SizeRatioE =
       std::max(log2Ratio(int64{width()} + uvOffsetE.x, uv.width()),
@@ -371,7 +372,7 @@ void eim_SegmLCByteImage::copy(int32 xA, int32 yA, const eim_Image& imageA,
                                eim_YuvSampleType typeA) {
   static constexpr char kFunction[] =
       "eim_SegmLCByteImage::copy( int32, int32, const eim_Image&, const "
-      "ets_IntRect&, const eim_YuvSampleType& ):";
+      "ets_IntRect&, const eim_YuvSampleType& ): ";
   const auto requireFullColor = [](const eim_SegmLCByteImage& imageA) {
     const eim_UVByteImage& uv = imageA.uvImage();
     if (uv.width() == imageA.width() && uv.height() == imageA.height()) return;
