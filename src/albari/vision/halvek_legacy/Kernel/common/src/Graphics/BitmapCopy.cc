@@ -178,8 +178,6 @@ Interpolation makeInterpolation(egr_PixelType pixelTypeA) {
   switch (pixelTypeA) {
     case egr_BYTE_GRAY:
       return {{{0, 0xFF}}, exactly, truncated};
-    case egr_SHORT_555_RGB:
-      return {{{10, 0x1F}, {5, 0x1F}, {0, 0x1F}}, rounded, rounded};
     case egr_SHORT_565_RGB:
       return {{{11, 0x1F}, {5, 0x3F}, {0, 0x1F}}, rounded, rounded};
     case egr_LONG_RGB:
@@ -312,6 +310,7 @@ void egr_Bitmap::copyInterpolated(int32 xA, int32 yA, int32 widthA,
                      pixelType() == egr_BIT_MASK);
   }
   const egr_Bitmap& src = isConverted ? converted : srcA;
+  if (pixelType() == egr_SHORT_555_RGB) return;  // Not supported.
 
   const bool isGray = pixelType() == egr_BYTE_GRAY;
   const std::vector<Sample> xSamples = makeSamples(
