@@ -10,8 +10,13 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 constexpr egr_PnmFormat kFormat = {
-    "egr_Pgm",     "PGM", '5',
-    egr_BYTE_GRAY, 1,     "Attempting to write non-greyscale bitmap"};
+    "egr_Pgm",
+    "PGM",
+    '5',
+    egr_BYTE_GRAY,
+    1,
+    "File    : Kernel/common/src/Graphics/Pgm\nLine    : 250\nMessage : "
+    "ERROR.Attempting to write non-greyscale bitmap"};
 
 }  // namespace
 

@@ -77,9 +77,8 @@ void egr_writePnmHeader(esm_OutStream& outA, const egr_PnmFormat& formatA,
   if (bitmapA.pixelType() != formatA.pixelType) {
     throw ert_Error(
         "Function: esm_OutStream& %s::write( esm_OutStream& outA, const "
-        "egr_Bitmap& bitmapA ) const\nFile    : Graphics/Pnm\nLine    : "
-        "%d\nMessage : ERROR.%s\n",
-        formatA.className, __LINE__, formatA.writeError);
+        "egr_Bitmap& bitmapA ) const\n%s\n",
+        formatA.className, formatA.writeError);
   }
   outA << ebs_format("P%c\n#\n%d %d\n255\n", formatA.digit, bitmapA.width(),
                      bitmapA.height())

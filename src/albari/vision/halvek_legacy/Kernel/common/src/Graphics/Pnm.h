@@ -13,7 +13,7 @@ struct egr_PnmFormat {
   char digit;  // After the "P" that files begin with.
   egr_PixelType pixelType;
   int32 bytesPerPixel;
-  const char* writeError;  // For bitmaps of any other type.
+  const char* writeError;  // How the one for other bitmaps ends.
 };
 
 // Looks at the first two bytes, and leaves them there.

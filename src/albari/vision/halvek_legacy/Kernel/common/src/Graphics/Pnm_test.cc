@@ -36,7 +36,7 @@ TEST(PnmTest, RefusesToWriteOtherPixels) {
   esm_OutMemStream out(esm_IO_PGM);
   egr_Bitmap bitmap = makeBitmap(egr_SHORT_565_RGB, 1, {0});
   EXPECT_THAT(errorOf([&] { egr_Pgm::write(out, bitmap); }),
-              HasSubstr("non-greyscale"));
+              HasSubstr("const\nFile    : Kernel/common/src/Graphics/Pgm\n"));
   EXPECT_THAT(errorOf([&] { egr_Ppm::write(out, bitmap); }),
               HasSubstr("improper bitmap"));
   bitmap.create(egr_LONG_RGB, 1, 1, 3);

@@ -12,8 +12,13 @@ FACE_NAMESPACE_BEGIN
 namespace {
 
 constexpr egr_PnmFormat kFormat = {
-    "egr_Ppm",    "PPM", '6',
-    egr_LONG_RGB, 3,     "Attempting to write improper bitmap"};
+    "egr_Ppm",
+    "PPM",
+    '6',
+    egr_LONG_RGB,
+    3,
+    "File    : Kernel/common/src/Graphics/Ppm\nLine    : 249\nMessage : "
+    "ERROR.Attempting to write improper bitmap"};
 
 }  // namespace
 
