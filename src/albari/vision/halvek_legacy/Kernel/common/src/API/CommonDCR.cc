@@ -55,8 +55,13 @@ ebs_Object& epi_CommonDCR::copy(const ebs_Object& objectA) {
   if (entriesE.objectPtr == source.entriesE.objectPtr) entriesE.create();
   for (const auto& [id, ref] : source.entries()) {
     if (epi_isTemporary(id)) continue;
-    // A new object, because others may share the old one.
-    entriesE->set(id).ptr = ebs_take(ref.ptr, ebs_COPY);
+    ebs_ObjectPtr& ptr = entriesE->set(id).ptr;
+    if (ref.ptr && ptr && ptr->refCount == 1 &&  // Others may share it.
+        ptr->classId().number == ref.ptr->classId().number) {
+      ptr->copy(*ref.ptr);
+    } else {
+      ptr = ebs_take(ref.ptr, ebs_COPY);
+    }
   }
   return *this;
 }

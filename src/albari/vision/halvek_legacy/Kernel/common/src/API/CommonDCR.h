@@ -88,8 +88,8 @@ class epi_CommonDCR : public ebs_DataCarrier {
   }
   // Stores a copy.
   ebs_Object& set(int32 dcrIdA, const ebs_Object& objectA);
-  // The object as one that no other carrier shares, which may thus change: a
-  // copy of what is there, or a new one.
+  // The object as one that no other carrier shares, which may thus change: what
+  // is there, a copy of it if others hold it, too, or a new one.
   template <typename T>
   T& own(int32 dcrIdA);
   void remove(int32 dcrIdA) { entriesE->remove(dcrIdA); }
@@ -133,7 +133,8 @@ class epi_CommonDCR : public ebs_DataCarrier {
 
 template <typename T>
 T& epi_CommonDCR::own(int32 dcrIdA) {
-  const T* const old = find<T>(dcrIdA);
+  T* const old = find<T>(dcrIdA);
+  if (old != nullptr && old->refCount == 1) return *old;
   set(dcrIdA) =
       old != nullptr ? ebs_ObjectRef(*old) : ebs_ObjectRef(T::staticClassId());
   return object<T>(dcrIdA);

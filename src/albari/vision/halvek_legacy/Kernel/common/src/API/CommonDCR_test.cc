@@ -88,6 +88,12 @@ TEST(CommonDCRTest, KeepsEntriesAndImageInfoInStep) {
   carrier.remove(epi_IMAGE_ID);
   EXPECT_EQ(carrier.imageID(), 43);
   EXPECT_EQ(carrier.acquisitionTime(), 1.5);
+  carrier.imageID(44);
+  epi_CommonDCR other;
+  other.copy(carrier);
+  carrier.copy(other);
+  EXPECT_EQ(&carrier.object(epi_MAIN_IMAGE_INFO), &info);
+  EXPECT_EQ(info.id, 44);
 }
 
 TEST(CommonDCRTest, ChecksIdsAndClasses) {
