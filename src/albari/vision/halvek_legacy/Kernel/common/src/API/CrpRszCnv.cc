@@ -63,10 +63,6 @@ void epi_CrpRszCnv::checkSettings() const {
   if (subBoundingBox.isEmpty()) {
     throw ert_Error("%s: sub bounding box is zero", kFunction);
   }
-  if (!(objectSizeRatio > 0)) {
-    throw ert_Error("%s: object size ratio %g is smaller or equal zero",
-                    kFunction, objectSizeRatio);
-  }
   if (height <= 0) {
     throw ert_Error("%s: heightE = %i is smaller or equal zero", kFunction,
                     height);
@@ -156,6 +152,12 @@ ets_FloatRect epi_CrpRszCnv::sectionFor(const Region& regionA) const {
     const int32 top = ebs_toInt32(center.y - 0.5 * height);
     return ets_IntRect(left, top, ebs_toInt32(left + 1.0 * width),
                        ebs_toInt32(top + 1.0 * height));
+  }
+  if (regionA.factor != 1 && !(objectSizeRatio > 0)) {
+    throw ert_Error(
+        "void epi_CrpRszCnv::inProcess() const: object size ratio %g is "
+        "smaller or equal zero",
+        objectSizeRatio);
   }
   ets_FloatRect section = regionA.rect.scaled(regionA.factor);
   if (!(section.height() > 0)) {

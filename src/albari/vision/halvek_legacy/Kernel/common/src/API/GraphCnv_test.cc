@@ -92,8 +92,11 @@ TEST(CrpRszCnvTest, LooksElsewhereOnlyIfItMay) {
   EXPECT_THAT(errorOf([&] { converter.in(carrier); }),
               testing::EndsWith("section type 'epi_BOUNDING_POLYGON'"));
   converter.objectSizeRatio = 0;
+  converter.imageSectionType = epi_GRAPH_BOUNDING_BOX;
   EXPECT_THAT(errorOf([&] { converter.in(carrier); }),
               testing::HasSubstr("object size ratio 0 is"));
+  converter.imageSectionType = epi_WHOLE_IMAGE;  // Makes no use of it.
+  converter.in(carrier);
 }
 
 TEST(CrpRszCnvTest, FadesWhatLiesBeyondTheImage) {
