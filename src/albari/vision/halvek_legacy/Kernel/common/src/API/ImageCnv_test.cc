@@ -184,6 +184,18 @@ TEST(PutImageTest, SharesPlanesAndKeepsTheTag) {
   EXPECT_EQ(carrier.imageID(), 0);
 }
 
+// Who fills in a new carrier may do so in any order.
+TEST(PutImageTest, ForgetsWhatWasDoneToTheImageBefore) {
+  epi_CommonDCR carrier;
+  carrier.set<eim_ImageInfo>(epi_MAIN_IMAGE_INFO).histogramEqualization = true;
+  for (const bool isFirst : {true, false}) {
+    epi_putImage(gradient(8, 8), carrier);
+    EXPECT_EQ(carrier.object<eim_ImageInfo>(epi_MAIN_IMAGE_INFO)
+                  .histogramEqualization,
+              isFirst);
+  }
+}
+
 // Carriers hold both planes, but not how these lie over each other.
 TEST(PutImageTest, KeepsColoursWithTheirPixels) {
   eim_SegmLCByteImage frame;

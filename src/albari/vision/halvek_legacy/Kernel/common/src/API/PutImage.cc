@@ -31,6 +31,7 @@ void putPlanes(eim_SegmLCByteImage& imageA, epi_CommonDCR& carrierA) {
 }  // namespace
 
 void epi_putImage(const eim_ImagePtr& imagePtrA, epi_CommonDCR& carrierA) {
+  const bool isNext = carrierA.contains(epi_MAIN_BYTE_IMAGE);
   eim_Image* const image = imagePtrA.objectPtr;
   if (image != nullptr && ebs_cast<eim_ByteImage>(*image) != nullptr) {
     carrierA.set(epi_MAIN_BYTE_IMAGE).ptr = image;
@@ -47,8 +48,8 @@ void epi_putImage(const eim_ImagePtr& imagePtrA, epi_CommonDCR& carrierA) {
         "epi_CommonDCR& commonDCRA ): cannot assign '%s' to data carrier",
         image != nullptr ? image->classId().name : "NULL");
   }
-  if (const auto* const info =
-          carrierA.find<eim_ImageInfo>(epi_MAIN_IMAGE_INFO)) {
+  const auto* const info = carrierA.find<eim_ImageInfo>(epi_MAIN_IMAGE_INFO);
+  if (info != nullptr && isNext) {
     // A new object, because results of the image before may share the old one.
     eim_ImageInfo next = *info;
     next.backgroundSuppression = false;
