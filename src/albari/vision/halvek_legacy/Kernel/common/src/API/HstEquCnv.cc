@@ -17,6 +17,7 @@ void epi_HstEquCnv::inProcess() {
   }
   const auto image = carrier.share<eim_Image>(inImageId);
   eim_ImageInfo info = carrier.object<eim_ImageInfo>(inImageInfoId);
+  carrier.set<eim_ImageInfo>(outImageInfoId);  // Raises if there is no place.
   const bool isDone = actionType != epi_ENFORCE && info.histogramEqualization;
   if (!isDone) {
     // A new image, because others may share the old one.
