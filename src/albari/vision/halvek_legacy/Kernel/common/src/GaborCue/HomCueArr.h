@@ -54,8 +54,11 @@ class egc_TmplHomCueArr : public egc_JetCollection {
  protected:
   template <typename Arr>
   void setComponents(int32 indexA, const Arr& componentsA) {
-    egc_requireSize(cueSize(), componentsA.size(), "egc_HomCueArr::setCue()");
-    std::transform(componentsA.begin(), componentsA.end(), jet(indexA),
+    if (componentsA.size() < cueSize()) {
+      egc_requireSize(cueSize(), componentsA.size(), "egc_HomCueArr::setCue()");
+    }
+    std::transform(componentsA.begin(), componentsA.begin() + cueSize(),
+                   jet(indexA),
                    [](const auto& component) { return toOwn(component); });
   }
 

@@ -129,8 +129,8 @@ esm_InStream& egc_TmplJet<Self, Arr>::read(esm_InStream& inA) {
   ebs_readField(inA, "gabor param ref =", param);
   if (inA.isText()) inA.expect("size =");
   const int32 count = inA.readCount(ebs_minElementSize<Component>);
-  egc_checkSize(inA, count, param.size());
-  init(param);
+  gaborParam = param;
+  components.size(count, false);
   for (Component& component : components) inA >> component;
   return inA;
 }
@@ -207,16 +207,18 @@ ebs_Object& egc_AbsCue::operator=(const ebs_Object& objectA) {
 
 float egc_AbsCue::sim(const evc_Cue& cueA) const {
   const uint32 number = cueA.classId().number;
+  const bool isAbs = number == egc_AbsCue::staticClassId().number;
   const auto product = [&](const auto& cueWithAbsA) {
-    if (size() != cueWithAbsA.size()) {
+    const int32 otherSize = cueWithAbsA.size();
+    if (isAbs ? otherSize < size() : otherSize != size()) {
       throw ert_Error(
           "float egc_AbsCue::sim( const evc_APhCue& cueA ) const: *this (%i) "
           "and cueA (%i) differ in size",
-          size(), cueWithAbsA.size());
+          size(), otherSize);
     }
     return egc_absProduct(components.data, cueWithAbsA.components.data, size());
   };
-  if (number == egc_AbsCue::staticClassId().number) {
+  if (isAbs) {
     return product(static_cast<const egc_AbsCue&>(cueA));
   }
   if (number == egc_APhCue::staticClassId().number) {

@@ -99,8 +99,11 @@ TEST(JetTest, IsStoredWithItsWavelets) {
   }
   std::string cut = written(abs);
   cut.replace(cut.find("size = 16"), 9, "size = 15");
-  EXPECT_THAT(errorOf([&] { readFrom<egc_AbsCue>(cut); }),
-              HasSubstr("15 components do not fit wavelets for 16"));
+  const auto shorter = readFrom<egc_AbsCue>(cut);
+  EXPECT_EQ(shorter.size(), 15);
+  EXPECT_EQ(shorter.sim(abs), shorter.sim(shorter));
+  EXPECT_THAT(errorOf([&] { abs.sim(shorter); }),
+              HasSubstr("*this (16) and cueA (15) differ in size"));
 }
 
 TEST(HomCueArrTest, HandsOutOneJetAfterTheOther) {
@@ -121,6 +124,10 @@ TEST(HomCueArrTest, HandsOutOneJetAfterTheOther) {
     const auto read = readFrom<egc_APhHomCueArr>(written(arr, ioType), ioType);
     EXPECT_EQ(written(read), written(arr));
   }
+  egc_APhHomCueArr oneLevel;
+  oneLevel.init(1, egc_GaborParam(makeGaborParam(), 1));
+  oneLevel.setCue(0, makeJet({1, 0}));  // Only what there is room for.
+  EXPECT_EQ(oneLevel.jet(0)[7].abs, arr.jet(1)[7].abs);
   std::string more = written(arr);
   more.replace(more.find("cues = 2"), 8, "cues = 3");
   EXPECT_THAT(errorOf([&] { readFrom<egc_APhHomCueArr>(more); }),
