@@ -38,8 +38,8 @@ bool egc_GaborParam::equals(const ebs_Object& objectA,
   const auto* const param = ebs_cast<egc_GaborParam>(objectA);
   if (param == nullptr || param->compactE != compactE) return false;
   if (!compactE) {
-    return isSorted() == param->isSorted() && kArrE == param->kArrE &&
-           sigmaArrE == param->sigmaArrE &&
+    return (isSorted() == param->isSorted() || size() == 0) &&
+           kArrE == param->kArrE && sigmaArrE == param->sigmaArrE &&
            (!withPrecisionA || precisionArrE == param->precisionArrE);
   }
   return levelsE == param->levelsE && directionsE == param->directionsE &&

@@ -56,7 +56,7 @@ class egc_GaborParam : public ebs_Object {
   bool isCompact() const { return compactE; }
   // Whether the frequency never rises. Free sets don't know until they are read
   // from text; binary files tell it themselves.
-  bool isSorted() const { return sortedE || size() == 0; }
+  bool isSorted() const { return sortedE; }
 
   // Of compact sets.
   int32 levels() const { return levelsE; }

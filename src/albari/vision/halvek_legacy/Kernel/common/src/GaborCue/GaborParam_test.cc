@@ -27,8 +27,10 @@ TEST(GaborParamTest, HasALadderOfFrequenciesInAFanOfDirections) {
     EXPECT_EQ(param.lowLevelEndIndex(c.skipped), c.end) << c.skipped;
   }
   param.init(3, 4, 1.5, 2, 2, 1);
-  EXPECT_THAT(errorOf([&] { param.highLevelBeginIndex(0); }),
-              HasSubstr("parameters are not sorted"));
+  for (const egc_GaborParam& unsorted : {param, egc_GaborParam()}) {
+    EXPECT_THAT(errorOf([&] { unsorted.highLevelBeginIndex(0); }),
+                HasSubstr("parameters are not sorted"));
+  }
 }
 
 TEST(GaborParamTest, EqualsOthersUpToSmallDifferences) {

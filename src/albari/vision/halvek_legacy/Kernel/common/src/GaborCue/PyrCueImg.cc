@@ -18,7 +18,7 @@ ebs_Object& egc_TmplPyrCueImg<Self, Jet, Image>::operator=(
 template <typename Self, typename Jet, typename Image>
 void egc_TmplPyrCueImg<Self, Jet, Image>::init(
     int32 widthA, int32 heightA, const egc_GaborParam& gaborParamA) {
-  if (!gaborParamA.isSorted()) {
+  if (gaborParamA.size() > 0 && !gaborParamA.isSorted()) {
     throw ert_Error(
         "void %s::init( int32 widthA, int32 heightA, const egc_GaborParam& "
         "gaborParamA ): gabor parameters must be sorted for this cue image",
