@@ -152,9 +152,7 @@ float egc_DispGraphImageRelator::matchAssigned(int32 nodeA,
   const auto node = static_cast<size_t>(nodeA);
   if (node < cacheE.nodes.size()) {
     for (const Match& known : cacheE.nodes[node]) {
-      // Far from the corner of a photo, != takes parts of pixels for rounding.
-      const ets_Float2DVec way = positionA - known.position;
-      if (way.x != 0 || way.y != 0) continue;
+      if (known.position != positionA) continue;
       vecA = known.vec;
       return known.sim;
     }

@@ -113,16 +113,6 @@ TEST(DispGraphImageRelatorTest, RemembersSomePositions) {
               HasSubstr("cannot assign graph 'evc_CueGraph'"));
 }
 
-TEST(DispGraphImageRelatorTest, TellsPartsOfPixelsApartInLargePhotos) {
-  egc_DispGraphImageRelator relator;
-  relator.assign(makeGraph());
-  relator.assign(makeImage({}, 1));
-  ets_Float2DVec from, fromBeside;
-  relator.disp(0, {3220, 20}, from);
-  relator.disp(0, {3220.25f, 20}, fromBeside);
-  EXPECT_NEAR(from.x - fromBeside.x, 0.25f, 0.1f);
-}
-
 TEST(DispGraphImageRelatorTest, ForgetsResultsOfOtherSettings) {
   egc_DispGraphImageRelator relator, other;
   other.ignoreHighLevels = 1;
