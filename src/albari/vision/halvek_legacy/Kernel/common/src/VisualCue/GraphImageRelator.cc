@@ -112,9 +112,7 @@ void evc_ScanDispGraphImageRelator::assign(const evc_CueImagePtr& imagePtrA) {
 void evc_ScanDispGraphImageRelator::clearCache() {
   cacheE.nodes.clear();
   cacheE.scanWidth = scanWidth;
-  // Nodes that move by halves of pixels would get answers for other places.
-  const bool isWhole = scanStep == 1 && std::fmod(scanWidth, 2.0f) == 0;
-  if (!useCache || !hasBoth() || !isWhole || image().cueImageFlag() != 0) {
+  if (!useCache || !hasBoth() || scanStep != 1 || image().cueImageFlag() != 0) {
     return;
   }
   const int64 nodes = graph().cues().size();
@@ -196,25 +194,26 @@ float evc_ScanDispGraphImageRelator::matchCached(
     return match(graph(), nodeA, image(), positionA, vecA);
   }
   Scan& last = cacheE.nodes[static_cast<size_t>(nodeA)];
-  // Ties go up, so that a node that moves by a pixel has a corner that does.
-  ets_Int2DVec corner;
-  corner.import(positionA - ets_Float2DVec(scanWidth / 2, scanWidth / 2),
-                ebs_ROUND);
-  if (last.sims.size() == 0 || last.corner != corner) {
+  const ets_Float2DVec way = positionA - last.position;
+  ets_Int2DVec moved;
+  moved.import(way, ebs_ROUND);
+  // Odd widths lead nodes by half a pixel, to the middle between known places.
+  const ets_Float2DVec rest = way - ets_Float2DVec(moved);
+  const bool hasOld = last.sims.size() > 0 && std::abs(rest.x) < 0.5f &&
+                      std::abs(rest.y) < 0.5f;
+  if (!hasOld || moved != ets_Int2DVec()) {
     const int32 side = steps();
-    const int64 dx = int64{corner.x} - last.corner.x;
-    const int64 dy = int64{corner.y} - last.corner.y;
     const evc_Cue& cue = graph().cues().cue(nodeA);
     Scan next;
-    next.corner = corner;
+    next.position = hasOld ? last.position + ets_Float2DVec(moved) : positionA;
     next.sims.size(side * side, false);
     next.best =
         scan(positionA, cue.sim(image().cue(positionA)), next.vec,
              [&](int32 columnA, int32 rowA, const ets_Float2DVec& triedA) {
-               const int64 x = columnA + dx;
-               const int64 y = rowA + dy;
-               const bool isKnown = last.sims.size() > 0 && x >= 0 &&
-                                    x < side && y >= 0 && y < side;
+               const int64 x = int64{columnA} + moved.x;
+               const int64 y = int64{rowA} + moved.y;
+               const bool isKnown =
+                   hasOld && x >= 0 && x < side && y >= 0 && y < side;
                return next.sims[rowA * side + columnA] =
                           isKnown ? last.sims[static_cast<int32>(y * side + x)]
                                   : cue.sim(image().cue(triedA));

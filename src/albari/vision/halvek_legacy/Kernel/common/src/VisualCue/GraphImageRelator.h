@@ -88,9 +88,10 @@ class evc_GraphImageRelator
 // Looks for a better place by trying all positions in a square around the given
 // one, which is kept unless another one is truly better.
 //
-// With the cache, which works for a step of exactly 1 and an even width, disp()
-// of all assigned nodes compares those that move by whole pixels only where
-// they have not been. Assign the image again after changing it.
+// With the cache, which works for a step of exactly 1, disp() of all assigned
+// nodes compares those that move by whole pixels only where they have not been,
+// and those that move by less than half a pixel not at all. Assign the image
+// again after changing it.
 class evc_ScanDispGraphImageRelator
     : public ebs_TmplRecord<evc_ScanDispGraphImageRelator,
                             evc_GraphImageRelator> {
@@ -125,9 +126,10 @@ class evc_ScanDispGraphImageRelator
               ets_Float2DVec& vecA) const override;
 
  private:
-  // The last scan of a node: similarities row by row, from a corner on.
+  // The last scan of a node: similarities row by row, around a position that is
+  // less than half a pixel away.
   struct Scan {
-    ets_Int2DVec corner;
+    ets_Float2DVec position;
     ert_TmplArr<float> sims;
     float best = 0;
     ets_Float2DVec vec;

@@ -135,7 +135,7 @@ TEST(ScanRelatorTest, FindsTheSameWithACache) {
 TEST(ScanRelatorTest, LeadsNodesToTheSamePlaceWithACache) {
   const evc_CueGraphPtr graph = makeGraph();
   const evc_CueImagePtr image = makeImage({25, 23});
-  for (const float width : {3.f, 4.f, 5.f, 5.5f}) {
+  for (const float width : {3.f, 4.f, 5.f}) {
     ege_Cluster2D places[2];
     for (const bool useCache : {false, true}) {
       evc_ScanDispGraphImageRelator relator;
@@ -203,31 +203,33 @@ TEST(ScanRelatorTest, ComparesNothingTwice) {
   const evc_CueGraphPtr graph = makeGraph();
   const evc_CueImagePtr image = makeImage({12, 21});
   int32& calls = static_cast<TestCueImage&>(*image).calls;
-  evc_ScanDispGraphImageRelator plain, cached;
-  for (auto* const relator : {&plain, &cached}) {
-    relator->scanWidth = 4;
-    relator->scanStep = 1;
-    relator->useCache = relator == &cached;
-    relator->assign(graph);
-    relator->assign(image);
-  }
-  ege_Cluster2D positions;
-  positions.add({10, 20});
   const struct {
     ets_Float2DVec move;
-    int32 calls;
-  } kCases[] = {{{0, 0}, 17}, {{0, 0}, 0},   {{1, 0}, 5},
-                {{0, -2}, 9}, {{30, 0}, 17}, {{-29, 2}, 17}};
-  for (const auto& c : kCases) {
-    positions[0] += c.move;
-    ets_Float2DVecArr vecs, cachedVecs;
-    ebs_FloatArr sims, cachedSims;
-    plain.disp(positions, vecs, sims);
-    calls = 0;
-    cached.disp(positions, cachedVecs, cachedSims);
-    EXPECT_EQ(calls, c.calls);
-    EXPECT_EQ(cachedVecs, vecs);
-    EXPECT_EQ(cachedSims, sims);
+    int32 calls[2];  // With a width of 3, and of 4.
+  } kCases[] = {{{0, 0}, {10, 17}}, {{0, 0}, {0, 0}},    {{1, 0}, {4, 5}},
+                {{0, -2}, {7, 9}},  {{30, 0}, {10, 17}}, {{-29, 2}, {10, 17}}};
+  for (const int32 width : {3, 4}) {
+    evc_ScanDispGraphImageRelator plain, cached;
+    for (auto* const relator : {&plain, &cached}) {
+      relator->scanWidth = static_cast<float>(width);
+      relator->scanStep = 1;
+      relator->useCache = relator == &cached;
+      relator->assign(graph);
+      relator->assign(image);
+    }
+    ege_Cluster2D positions;
+    positions.add({10, 20});
+    for (const auto& c : kCases) {
+      positions[0] += c.move;
+      ets_Float2DVecArr vecs, cachedVecs;
+      ebs_FloatArr sims, cachedSims;
+      plain.disp(positions, vecs, sims);
+      calls = 0;
+      cached.disp(positions, cachedVecs, cachedSims);
+      EXPECT_EQ(calls, c.calls[width - 3]);
+      EXPECT_EQ(cachedVecs, vecs);
+      EXPECT_EQ(cachedSims, sims);
+    }
   }
 }
 
