@@ -100,7 +100,8 @@ float enn_BoostedClassifier::batchLearn(const ebs_Object& inObjA,
   enn_BoostedClassifier result;
   ebs_FloatArr& sampleWeightArr = result.sampleWeightArrE;
   sampleWeightArr = weightArrA;
-  normalize(sampleWeightArr);
+  // An error above 1 would have no vote.
+  if (sampleWeightArr.sum() > 1) normalize(sampleWeightArr);
   for (int32 round = 0; round < param.maxClassifiers; ++round) {
     ebs_ObjectRef classifier = param.seedNetwork;
     auto& net = classifier.object<enn_Net>();

@@ -37,10 +37,7 @@ float learnInEpochs(int32 referencesA, const ebs_FloatArr& weightArrA,
         referencesA, weightArrA.size());
   }
   enn_MlpLearnParam param = ebs_convert<enn_MlpLearnParam>(learnParamA);
-  // Only the ratios of the weights matter.
-  const float sum = weightArrA.sum();
-  const float learnFactor =
-      sum > 0 ? param.learnFactor * static_cast<float>(referencesA) / sum : 0;
+  const float learnFactor = param.learnFactor * static_cast<float>(referencesA);
   float error = std::numeric_limits<float>::max();
   float lastError;
   do {

@@ -84,17 +84,6 @@ TEST(MlpNetTest, LearnsASetUntilTheErrorStopsFalling) {
       testing::HasSubstr("indexA '4' is out of range [0, 3]"));
 }
 
-TEST(MlpNetTest, LearnsTheSameWithWeightsOfAnySum) {
-  const ExclusiveOr task;
-  enn_MlpNet net = makeNet({4, 1});
-  enn_MlpNet other = net;
-  net.batchLearn(task.inputs, task.outputs, learnParam(1));
-  other.batchLearn(task.inputs, task.outputs, floatVec({9, 9, 9, 9}),
-                   learnParam(1));
-  EXPECT_NEAR(other.activity(task.inputs[1]), net.activity(task.inputs[1]),
-              1e-4);
-}
-
 // One step by hand: two weights, a threshold, and the error of one output.
 TEST(MlpNodeTest, StepsAgainstItsError) {
   enn_MlpNode node;
