@@ -38,7 +38,7 @@ void vin_TmplSampleTracer<Self>::look(const eim_ByteImage& imageA,
 }
 
 vlf_PatchSize vin_NetTracer::sampleSize() const {
-  if (!net.ptr) {
+  if (net.anyNet() == nullptr) {
     throw ert_Error(
         "vlf_PatchSize vin_NetTracer::sampleSize() const:\nno network "
         "specified");

@@ -377,6 +377,8 @@ TEST(TracerSequenceTest, StopsWhereAWayPointIsRejected) {
 TEST(TracerSequenceTest, SharesNetworksByName) {
   vin_NetTracer tracer;
   tracer.net.set(ebs_makeObj<ebs_StringObj>("eyes"));
+  EXPECT_THAT(errorOf([&] { tracer.sampleSize(); }),
+              HasSubstr("no network specified"));
   vin_TracerSequence sequence;
   sequence.append(tracer);
   vlf_WayPoint wayPoint = at(5, 5);
