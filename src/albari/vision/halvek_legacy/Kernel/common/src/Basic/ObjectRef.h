@@ -78,7 +78,13 @@ const T& ebs_ObjectRef::object() const {
 
 template <typename T>
 T& ebs_ObjectRef::object() {
-  return const_cast<T&>(const_cast<const ebs_ObjectRef*>(this)->object<T>());
+  T* const objectPtr = ptr ? ebs_cast<T>(*ptr) : nullptr;
+  if (objectPtr == nullptr) {
+    raiseNoObject(
+        "ebs_Object& ebs_ObjectRef::object( const ebs_ClassId& cidA )",
+        T::staticClassId());
+  }
+  return *objectPtr;
 }
 
 FACE_NAMESPACE_END
