@@ -4,8 +4,7 @@ FACE_NAMESPACE_BEGIN
 
 bool evc_CueGraph::operator==(const ebs_Object& objectA) const {
   const auto* const graph = ebs_cast<evc_CueGraph>(objectA);
-  return graph != nullptr && ebs_Object::operator==(objectA) &&
-         clusterRef == graph->clusterRef &&
+  return graph != nullptr && clusterRef == graph->clusterRef &&
          cueCollectionRef == graph->cueCollectionRef && idArr == graph->idArr &&
          groupBitFieldArr == graph->groupBitFieldArr &&
          connectionArr == graph->connectionArr;
