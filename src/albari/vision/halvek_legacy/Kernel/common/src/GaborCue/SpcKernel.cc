@@ -153,6 +153,8 @@ void egc_SpcKernel::sample(const ets_Float2DVec& shrunkKA) {
     realE[i] = toCode((sample.re - mean.re) * factor);
     imagE[i] = toCode((sample.im - mean.im) * factor);
   }
+  // Rounding would often take one from it.
+  if (scaleE > 0) realE[count / 2] = static_cast<int16>(largestCode);
 }
 
 ebs_Complex egc_SpcKernel::response(const int16* windowA, int32 xA,
