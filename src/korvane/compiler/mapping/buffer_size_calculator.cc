@@ -45,24 +45,28 @@ std::optional<int32_t> ExtraRows(const PipelineBuffer& buffer) {
   return rows;
 }
 
-// A reader whose places change from step to step gets a whole window of rows,
-// and those that are written meanwhile. 0 if there is none.
-int32_t RowsForFractionalReader(const PipelineBuffer& buffer) {
-  if (!HasFractionalReader(buffer)) return 0;
-  CHECK(buffer.HasUniqueReader()) << buffer;
-  const int64_t written =
-      MakeWriteCursor(Dimension::kRows, *buffer.GetUniqueWriter(), buffer)
-          .buffer_range()
-          .GetLength();
-  const int64_t read =
-      MakeReadCursor(Dimension::kRows, *buffer.GetUniqueReader(), buffer)
-          .buffer_range()
-          .GetLength();
-  const int64_t rows =
-      base::RoundUpToCongruent(read - 1, static_cast<int32_t>(written), 0) +
-      written;
-  VLOG(1) << "Forcing row = " << rows << " for "
-          << buffer.program_buffer_name();
+// Readers whose places change from step to step get a whole window of rows, and
+// those that are written meanwhile. 0 if there are none.
+int32_t RowsForFractionalReaders(const PipelineBuffer& buffer) {
+  int64_t rows = 0;
+  for (const PipelineStage* reader : buffer.readers()) {
+    if (reader->IsDmaStage() ||
+        !buffer.GetProgramBuffer(reader).IsFractional()) {
+      continue;
+    }
+    const int64_t written =
+        MakeWriteCursor(Dimension::kRows, *buffer.GetUniqueWriter(), buffer)
+            .buffer_range()
+            .GetLength();
+    const int64_t read = MakeReadCursor(Dimension::kRows, *reader, buffer)
+                             .buffer_range()
+                             .GetLength();
+    rows = std::max(rows, base::RoundUpToCongruent(
+                              read - 1, static_cast<int32_t>(written), 0) +
+                              written);
+    VLOG(1) << "Forcing row = " << rows << " for "
+            << buffer.program_buffer_name();
+  }
   return static_cast<int32_t>(rows);
 }
 
@@ -186,17 +190,17 @@ void BufferSizeCalculator::RunPipeline(const Buffers& sliding_buffers) {
 
 LineBufferSize BufferSizeCalculator::SizeOfImage(PipelineBuffer* buffer) const {
   const std::optional<int32_t> extra_rows = ExtraRows(*buffer);
+  const BufferStats& stats = rows_->GetBufferStats(*buffer);
   LineBufferSize size;
   if (!extra_rows.has_value() && WantsSlidingBuffer(*buffer) &&
       CanUseSlidingBuffer(*buffer)) {
     size = SlidingSize(*buffer);
   }
   if (size.type == common::hardware::MAPPING_UNKNOWN) {
-    const int32_t rows = rows_->GetBufferStats(*buffer).min_required_lines +
-                         extra_rows.value_or(0);
-    size =
-        FullWidthSize(*buffer, std::max({rows, RowsForFractionalReader(*buffer),
-                                         RowsForMirroredEdges(*buffer)}));
+    const int32_t rows = stats.min_required_lines + extra_rows.value_or(0);
+    size = FullWidthSize(*buffer,
+                         std::max({rows, RowsForFractionalReaders(*buffer),
+                                   RowsForMirroredEdges(*buffer)}));
   }
   return size.IsValid() ? size : SmallestSize(size);
 }

@@ -163,10 +163,15 @@ PipelineStage* FindDistantReader(const PipelineBuffer& buffer,
 }
 
 bool HasFractionalReader(const PipelineBuffer& buffer) {
+  const auto is_fractional = [](const BufferAxis& axis) {
+    return axis.scale != 1 && axis.divisor != 1;
+  };
   return std::any_of(buffer.readers().begin(), buffer.readers().end(),
-                     [&buffer](const PipelineStage* reader) {
-                       return reader->IsComputeStage() &&
-                              buffer.GetProgramBuffer(reader).IsFractional();
+                     [&](const PipelineStage* reader) {
+                       if (reader->IsDmaStage()) return false;
+                       const ProgramBuffer& read =
+                           buffer.GetProgramBuffer(reader);
+                       return is_fractional(read.x) || is_fractional(read.y);
                      });
 }
 

@@ -45,7 +45,7 @@ bool IsMirrored(const PipelineBuffer& buffer);
 // Whether a program computes where in the buffer it reads or writes.
 bool IsIndexedDynamically(const PipelineBuffer& buffer);
 
-// Whether a program reads it at fractions.
+// Whether a program reads it at fractions, such as 2 / 3, which only one can.
 bool HasFractionalReader(const PipelineBuffer& buffer);
 
 // Of the compute stages that ask for one.
