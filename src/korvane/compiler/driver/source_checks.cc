@@ -21,6 +21,7 @@
 #include "korvane/compiler/representation/isa_enums.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/translation/block_gate_insertion.h"
+#include "korvane/compiler/translation/traversal_code_insertion.h"
 #include "korvane/compiler/translation/util/sheet_entries.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 #include "util/task/status_builder.h"
@@ -80,8 +81,9 @@ util::Status CheckBlockStart(const Instruction& start) {
                     "A condition that differs from pixel to pixel, which only "
                     "sel knows,");
     }
-    return start.Input(first)->RegisterType() == OPERAND_REGISTER_ScalarTemp ||
-                   start.Input(first)->IsSymbol()
+    const Operand& condition = *start.Input(first);
+    return condition.RegisterType() == OPERAND_REGISTER_ScalarTemp ||
+                   (condition.IsSymbol() && condition.ToString() != kPreamble)
                ? Refuse(start, "A number as a condition")
                : util::OkStatus();
   }
