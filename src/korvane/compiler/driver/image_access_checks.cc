@@ -56,7 +56,7 @@ util::Status CheckAxis(const Instruction& access, int coordinate) {
                       (divisor != 1 && !access.IsConstantInt(scale, 1)))) {
     return Refuse(access, "A fraction in mirrored blocks");
   }
-  if (NeedsMoreBits(divisor, 16)) {
+  if (divisor > UINT16_MAX) {
     return Refuse(access, "A divisor of more than 16 bits");
   }
   constexpr int64_t kMaxOffset = INT16_MAX;

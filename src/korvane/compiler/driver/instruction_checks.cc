@@ -1,7 +1,6 @@
 #include "korvane/compiler/driver/instruction_checks.h"
 
 #include <algorithm>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -46,21 +45,6 @@ bool HasNoResult(const Instruction& instruction) {
     default:
       return false;
   }
-}
-
-// A number that stands in the program, maybe by a name. Those that come with
-// each job are not known.
-std::optional<int64_t> FindNumber(const Instruction& instruction, int input) {
-  const Operand& operand = *instruction.Input(input);
-  if (operand.ConstantType() == OPERAND_CONSTANT_Constant) {
-    return operand.Index();
-  }
-  const std::string name = operand.IsSymbol() ? operand.ToString() : "";
-  const Program& program = *instruction.program();
-  if (!program.HasSymbol(name)) return std::nullopt;
-  const SymbolInfo& symbol = program.symbol_table().GetSymbol(name);
-  if (symbol.store_in_buffer) return std::nullopt;
-  return symbol.value;
 }
 
 // --- Floats
@@ -137,10 +121,6 @@ util::Status Refuse(const Instruction& instruction, const std::string& fault) {
          << instruction;
 }
 
-bool NeedsMoreBits(int64_t number, int32_t width) {
-  return number < -(int64_t{1} << (width - 1)) || number >= int64_t{1} << width;
-}
-
 bool IsZero(const Instruction& instruction, int input) {
   return instruction.HasConstantInput(input) &&
          instruction.ReadConstantInput(input) == 0;
@@ -207,7 +187,7 @@ util::Status CheckOperands(const Instruction& instruction) {
   }
   if (outputs != 1) return Refuse(instruction, "Not one result");
   const Operand& result = *instruction.Output(0);
-  if (!result.IsRegister() || !instruction.Outputs().back()->IsRegister()) {
+  if (!result.IsRegister()) {
     return Refuse(instruction, "No register for a result");
   }
   if (result.IsPredicate() && (instruction.Meta() & META_PREDICATE) == 0 &&
@@ -224,35 +204,10 @@ util::Status CheckOperands(const Instruction& instruction) {
              : util::OkStatus();
 }
 
-util::Status CheckNumbers(const Instruction& instruction) {
-  const int32_t width =
-      instruction.width() > 0 && !instruction.IsFloatingPoint()
-          ? std::min(instruction.width(), 32)
-          : 32;
-  const bool computes =
-      instruction.IsArithmetic() || instruction.Opcode() == OPCODE_loop;
-  // A store's other numbers are places.
-  const int value =
-      instruction.IsStore() ? instruction.GetNumDataInputs() - 1 : -1;
-  for (int i = 0; i < static_cast<int>(instruction.Inputs().size()); ++i) {
-    const std::optional<int64_t> number = FindNumber(instruction, i);
-    const int32_t bits = computes || i == value ? width : 32;
-    if (!number.has_value() || !NeedsMoreBits(*number, bits)) continue;
-    return Refuse(instruction,
-                  absl::StrCat(*number, " needs more than ", bits, " bits"));
-  }
-  return util::OkStatus();
-}
-
 util::Status CheckFormats(const Instruction& reader) {
   const Opcode opcode = reader.Opcode();
   const int inputs = reader.GetNumDataInputs();
-  if (HasNoResult(reader) && !reader.IsFloatingPoint() &&
-      std::any_of(reader.Inputs().begin(), reader.Inputs().end(),
-                  [](const Operand* o) { return IsFloatOfInstruction(*o); })) {
-    return Refuse(reader, "A float, which needs f2i.s before it is shown,");
-  }
-  if (inputs == 0) return util::OkStatus();
+  if (inputs == 0 || HasNoResult(reader)) return util::OkStatus();
   if (opcode == OPCODE_i2f || opcode == OPCODE_f2i) {
     const int64_t bits = inputs > 1 ? reader.ReadConstantInputOr(1, 0) : 0;
     if (bits != 0 && bits != 16 && bits != 32) {
@@ -267,7 +222,6 @@ util::Status CheckFormats(const Instruction& reader) {
         inputs > 1 ? reader.ReadConstantInputOr(1, width) : width;
     return CheckFormat(reader, 0, std::max(static_cast<int32_t>(format), 16));
   }
-  if (HasNoResult(reader)) return util::OkStatus();
   // Blocks may carry anything.
   const int end = IsBlockBoundary(&reader)
                       ? std::min(inputs, GetBlockImportIndex(&reader))

@@ -1,7 +1,6 @@
 #ifndef KORVANE_COMPILER_DRIVER_INSTRUCTION_CHECKS_H_
 #define KORVANE_COMPILER_DRIVER_INSTRUCTION_CHECKS_H_
 
-#include <cstdint>
 #include <string>
 
 #include "korvane/compiler/representation/instruction.h"
@@ -12,15 +11,11 @@ namespace korvane::translation {
 // The error of a program's author, with the instruction and its line.
 util::Status Refuse(const Instruction& instruction, const std::string& fault);
 
-// Numbers may have a sign or not.
-bool NeedsMoreBits(int64_t number, int32_t width);
-
 // All bits count, whatever the instruction computes with.
 bool IsZero(const Instruction& instruction, int input);
 
 // What an instruction of a program's text can get wrong by itself.
 util::Status CheckOperands(const Instruction& instruction);
-util::Status CheckNumbers(const Instruction& instruction);
 // Integers for floats, and the other way round: no processor sees what a
 // register holds.
 util::Status CheckFormats(const Instruction& reader);

@@ -3,14 +3,12 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
-#include <iterator>
 #include <map>
 #include <set>
 #include <string>
 #include <tuple>
 #include <vector>
 
-#include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/string_view.h"
 #include "korvane/compiler/driver/image_access_checks.h"
@@ -22,7 +20,6 @@
 #include "korvane/compiler/representation/pipeline_stage.h"
 #include "korvane/compiler/translation/block_gate_insertion.h"
 #include "korvane/compiler/translation/traversal_code_insertion.h"
-#include "korvane/compiler/translation/util/sheet_entries.h"
 #include "korvane/compiler/translation/util/visa_preprocessor.h"
 #include "util/task/status_builder.h"
 
@@ -98,11 +95,8 @@ util::Status CheckBlockStart(const Instruction& start) {
       !start.Input(first + 2)->IsScalar()) {
     return Refuse(start, "Rounds that aren't counted by scalar numbers");
   }
-  if (IsZero(start, first + 2)) return Refuse(start, "An endless loop");
-  return start.ReadConstantInputOr(first + 2, 1) < 0
-             ? Refuse(start,
-                      "Rounds that are counted down (count up, and subtract),")
-             : util::OkStatus();
+  return IsZero(start, first + 2) ? Refuse(start, "An endless loop")
+                                  : util::OkStatus();
 }
 
 // Names an image, a memory or a table.
@@ -111,27 +105,9 @@ bool UsesBuffer(const Instruction& instruction) {
          !instruction.Inputs().empty() && instruction.Input(0)->IsSymbol();
 }
 
-using Names = std::set<std::string>;
-
-// All that the programs of a pipeline use.
-Names FindBuffers(const Pipeline& pipeline) {
-  Names names;
-  for (const PipelineStage* stage : pipeline.compute_stages()) {
-    const Program& program = *stage->program();
-    for (const std::string& name : program.GetBufferNames()) names.insert(name);
-    for (const Instruction* instruction : program.instructions()) {
-      if (UsesBuffer(*instruction)) {
-        names.insert(instruction->Input(0)->ToString());
-      }
-    }
-  }
-  return names;
-}
-
 class SourceChecker {
  public:
-  SourceChecker(const Program& program, const Names& buffers)
-      : program_(program), buffers_(buffers) {
+  explicit SourceChecker(const Program& program) : program_(program) {
     for (const Instruction* instruction : program.instructions()) {
       if (!UsesBuffer(*instruction)) continue;
       const std::string name = instruction->Input(0)->ToString();
@@ -143,7 +119,7 @@ class SourceChecker {
   }
 
   util::Status Check() {
-    RETURN_IF_ERROR(CheckProperties());
+    RETURN_IF_ERROR(CheckStartAddressAlignment());
     const Instruction* last = nullptr;
     for (const Instruction* instruction : program_.instructions()) {
       if (last != nullptr && last->Opcode() == OPCODE_terminate) {
@@ -153,7 +129,6 @@ class SourceChecker {
       RETURN_IF_ERROR(CheckNames(*instruction));
       RETURN_IF_ERROR(CheckBlocks(*instruction));
       RETURN_IF_ERROR(CheckRegisters(*instruction));
-      RETURN_IF_ERROR(CheckNumbers(*instruction));
       RETURN_IF_ERROR(CheckFormats(*instruction));
       last = instruction;
     }
@@ -175,59 +150,15 @@ class SourceChecker {
  private:
   static constexpr int64_t kAnyWord = -1;
 
-  util::Status RefuseProperty(const std::string& name,
-                              const std::string& fault) const {
-    return util::MakeInvalidArgumentStatus()
-           << program_.name() << ": " << name << " " << fault;
-  }
-
-  util::Status CheckProperties() const {
-    constexpr const char* kNumbers[] = {
-        kStartAddressAlignmentX,       kStartAddressAlignmentY,
-        kStartAddressAlignmentXOffset, kStartAddressAlignmentYOffset,
-        kReserveSpillEntries,          kReserveSheetEntries,
-        kReserveScalarEntries,         kReserveSheetAsSpill};
-    for (const auto& [name, value] : program_.properties().integers()) {
-      const bool is_reserve = absl::StartsWith(name, "__reserve_");
-      if ((is_reserve ||
-           absl::StartsWith(name, "__start_address_alignment_")) &&
-          std::find(std::begin(kNumbers), std::end(kNumbers), name) ==
-              std::end(kNumbers)) {
-        return RefuseProperty(name, "is no property");
-      }
-      if (is_reserve && value < 0) {
-        return RefuseProperty(name, absl::StrCat("can't be ", value));
-      }
-    }
-    for (const auto& [name, symbol] : program_.symbol_table().symbols()) {
-      if (!NeedsMoreBits(symbol.value, 32)) continue;
-      return RefuseProperty(
-          name, absl::StrCat("can't be ", symbol.value, ", with 32 bits"));
-    }
+  util::Status CheckStartAddressAlignment() const {
     const StartAddressAlignment start = program_.GetStartAddressAlignment();
     for (const auto& [name, size, offset] :
          {std::tuple(kStartAddressAlignmentX, start.x, start.x_offset),
           std::tuple(kStartAddressAlignmentY, start.y, start.y_offset)}) {
       if (offset >= 0 && offset < size) continue;
-      return RefuseProperty(
-          name, absl::StrCat("can't be ", size, " with an offset of ", offset));
-    }
-    for (const auto& [name, entries] : program_.properties().strings()) {
-      if (absl::StartsWith(name, "__start_address_alignment_")) {
-        return RefuseProperty(name, "is a number");
-      }
-      if (!absl::StartsWith(name, "__translator_option_")) continue;
-      for (const std::string& entry : entries) {
-        // An option for an image names the beginning of that image's name. It
-        // may stand in any stage.
-        const std::string image = entry.substr(0, entry.find(':'));
-        const auto buffer = buffers_.lower_bound(image);
-        if (absl::StartsWith(image, "__") &&
-            (buffer == buffers_.end() || !absl::StartsWith(*buffer, image))) {
-          return RefuseProperty(name,
-                                "is for " + image + ", which no stage uses");
-        }
-      }
+      return util::MakeInvalidArgumentStatus()
+             << program_.name() << ": " << name << " can't be " << size
+             << " with an offset of " << offset;
     }
     return util::OkStatus();
   }
@@ -369,7 +300,6 @@ class SourceChecker {
   }
 
   const Program& program_;
-  const Names& buffers_;
   // By buffer: who uses it first, and the words that are stored there.
   std::map<std::string, const Instruction*> users_;
   std::map<std::string, std::set<int64_t>> stored_;
@@ -383,10 +313,9 @@ class SourceChecker {
 }  // namespace
 
 util::Status CheckSources(const Pipeline& pipeline) {
-  const Names buffers = FindBuffers(pipeline);
   for (const PipelineStage* stage : pipeline.compute_stages()) {
     if (stage->program()->Type() != PROGRAM_VISA) continue;
-    RETURN_IF_ERROR(SourceChecker(*stage->program(), buffers).Check());
+    RETURN_IF_ERROR(SourceChecker(*stage->program()).Check());
   }
   return util::OkStatus();
 }

@@ -65,20 +65,6 @@ std::vector<Mistake> GetMistakes() {
       {"UnknownInstruction", "frobnicate t0 <- t0;\n", "Line 4"},
       {"NoSemicolon", "add t0 <- t0, 1\n", "Line 5"},
       {"ArrowTheOtherWay", "add t0 -> t0, 1;\n", "Line 4"},
-      {"NumberOf33Bits", "add.b32 t0 <- t0, 5000000000;\n",
-       "5000000000 needs more than 32 bits in add.b32 t0 <- t0, 5000000000 "
-       "(line 4)"},
-      {"NumberOf17Bits", "add t0 <- t0, 70000;\n", "(line 4)"},
-      {"NamedNumberOf17Bits",
-       "[a]\n!visa\n.set __k=70000\ninput t0 <- __in[x][y][0];\n"
-       "min t0 <- t0, __k;\noutput __out[x][y][0] <- t0;\nterminate;\n",
-       "70000 needs more than 16 bits in min.b16 t0 <- t0, __k (line 5)"},
-      {"PixelOf17Bits",
-       Stage("a",
-             "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- 70000;\n"),
-       "70000 needs more than 16 bits"},
-      {"WordOf17Bits", "store __memory, 0 <- 70000;\nload t0 <- __memory, 0;\n",
-       "(line 4)"},
       {"FractionForAPixel", "output __out[x][y][0] <- 1.5;\n",
        "A fraction for output"},
       {"FractionOfRounds",
@@ -127,10 +113,6 @@ std::vector<Mistake> GetMistakes() {
        "input p0 <- __in[x][y][0];\nsel t0 <- p0, 1, t0;\n", "(line 4)"},
       {"NoSuchParameter", "add t0 <- t0, __gain;\n",
        "a: __gain in line 4. .set __gain=0 null[-1] declares"},
-      {"ParameterOf33Bits",
-       "[a]\n!visa\n.set __gain=5000000000\ninput t0 <- __in[x][y][0];\n"
-       "add t0 <- t0, __gain;\noutput __out[x][y][0] <- t0;\nterminate;\n",
-       "__gain can't be 5000000000"},
       {"Pair", "add&shl t0, t1 <- t0, 4, t0, 3;\n", "A pair"},
       {"NumberOfTheCompiler", "add t0 <- t0, patch0;\n",
        "patch0, which only the compiler fills, in add.b16 t0 <- t0, patch0 "
@@ -139,8 +121,6 @@ std::vector<Mistake> GetMistakes() {
        "Not one result in lut.b16 t0, t1 <- __table, t0 (line 4)"},
       {"TwoNumbersForAPixel", "output __out[x][y][0] <- t0, 5;\n",
        "Too many inputs in output.b16 __out"},
-      {"CarryForNobody", "add.co t0, pnull <- t0, 1;\n",
-       "No register for a result in add.co.b16 t0, pnull <- t0, 1 (line 4)"},
       {"TableAsALateNumber",
        Stage("a",
              ".set __table=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
@@ -161,9 +141,6 @@ std::vector<Mistake> GetMistakes() {
        "store __memory, 0 <- t0;\ndaadd t0, __memory, 0 <- 1;\n",
        "in place of load, add and store, in daadd.b16 t0, __memory, 0 <- 1 "
        "(line 5)"},
-      {"DumpOfAFloat", "mov.fp t1 <- 1.5;\ndump <- t1;\n",
-       "A float, which needs f2i.s before it is shown, in dump.b16 <- t1 (line "
-       "5)"},
       {"OutputWhereOthersWrite",
        Stage("a",
              "input t0 <- __in[x][y][0];\nloop.s st0 <- -1, 2, 1;\n"
@@ -287,14 +264,6 @@ std::vector<Mistake> GetMistakes() {
       {"LoopClosedByEndif", "loop st0 <- 0, 3, 1;\nendif;\n", "(line 4)"},
       {"EndlessLoop", "loop st0 <- 0, 3, 0;\nadd t0 <- t0, 1;\nendloop;\n",
        "(line 4)"},
-      {"LoopThatCountsDown",
-       "loop st0 <- 3, 0, -1;\nadd t0 <- t0, st0;\nendloop;\n",
-       "Rounds that are counted down (count up, and subtract), in loop.b16 st0 "
-       "<- 3, 0, -1"},
-      {"LoopThatCountsDownToARegister",
-       "ldc st1 <- __k, 0;\nloop st0 <- 3, st1, -1;\nadd t0 <- t0, st0;\n"
-       "endloop;\n",
-       "Rounds that are counted down"},
       {"ImageOfALoopWithoutRounds",
        Stage("a",
              "input t0 <- __in[x][y][0];\nloop st0 <- 1, 1, 1;\n"
@@ -678,8 +647,6 @@ std::vector<Mistake> GetMistakes() {
        "enforce_padding_method"},
       {"PaddingWithoutSuchMethod", Option("enforce_padding_method=\"__in:2\""),
        "Invalid padding method option: 2"},
-      {"PaddingOfNoSuchImage", Option("enforce_padding_method=\"__inn:zero\""),
-       "enforce_padding_method is for __inn"},
       {"NoTraversal", Option("insert_traversal_code=0"),
        "insert_traversal_code can't be 0, but only 1"},
       {"StrideZero", Option("custom_stride_x=0"), "custom_stride_x"},
@@ -736,16 +703,6 @@ std::vector<Mistake> GetMistakes() {
        ".property __start_address_alignment_x=0\n"
        ".property __start_address_alignment_y=16\n",
        "start_address_alignment_x can't be 0"},
-      {"StartAlignmentInWords",
-       ".property __start_address_alignment_x=\"wide\"\n",
-       "__start_address_alignment_x is a number"},
-      {"NoSuchReserve", ".property __reserve_sheet_entrys=4\n",
-       "__reserve_sheet_entrys"},
-      {"ReserveBelowZero", ".property __reserve_scalar_entries=-1\n",
-       "__reserve_scalar_entries"},
-      {"NoSuchStartAlignment",
-       ".property __start_address_alignment_x_ofset=3\n",
-       "start_address_alignment_x_ofset"},
   };
 }
 
