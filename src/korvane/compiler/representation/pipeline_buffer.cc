@@ -111,7 +111,7 @@ PipelineStage* PipelineBuffer::GetUniqueWriter() const {
   for (PipelineStage* writer : writers_) {
     if (writer == unique_writer || writer->IsSkipConfigureDmaStage()) continue;
     CHECK(unique_writer->IsSkipConfigureDmaStage())
-        << "Multiple writers found that are not skipped dma stages: "
+        << "Multiple writers found that are not skipped dma stages. "
         << program_buffer_name_;
     unique_writer = writer;
   }

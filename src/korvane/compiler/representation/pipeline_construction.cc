@@ -101,7 +101,9 @@ util::Status ConnectDmaStage(PipelineStage* stage, BufferFinder* buffers) {
   const std::string& output = stage->dma_operation()->output_name;
   if (input.empty() == output.empty()) {
     return util::MakeInvalidArgumentStatus()
-           << "DMA stage must have an input or an output: " << *stage;
+           << (input.empty() ? "Input DMA stage has no consumer: "
+                             : "DMA stage has both an input and an output: ")
+           << *stage;
   }
   if (output.empty()) {
     buffers->GetOrAdd(input, PipelineBuffer::INPUT_OUTPUT)
@@ -133,8 +135,8 @@ util::Status CheckConnections(const PipelineBuffer& buffer) {
                     });
   if (num_writers > 1 && !is_local) {
     return util::MakeInvalidArgumentStatus()
-           << "Multiple writers found that are not skipped dma stages: "
-           << buffer << ". One stage writes " << buffer.program_buffer_name()
+           << "Multiple writers found that are not skipped dma stages. "
+           << buffer << ": one stage writes " << buffer.program_buffer_name()
            << ", not "
            << absl::StrJoin(buffer.writers(), " and ",
                             [](std::string* text, const PipelineStage* stage) {

@@ -92,7 +92,8 @@ TEST(PipelineConstructionTest, RefusesTransfersThatLeadNowhere) {
               HasSubstr("Input DMA stage has no consumer: stage0"));
   Pipeline neither;
   neither.AddDmaStage(std::make_unique<DmaOperation>());
-  EXPECT_THAT(FinalizeError(&neither), HasSubstr("an input or an output"));
+  EXPECT_THAT(FinalizeError(&neither),
+              HasSubstr("Input DMA stage has no consumer: stage0"));
   const TestPipeline second = ReadPipeline(kPipelineText);
   second->AddDmaStage(MakeInputOperation("__k"));
   second->AddDmaStage(MakeInputOperation("__k"));

@@ -606,7 +606,7 @@ std::vector<Mistake> GetMistakes() {
              "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n") +
            Stage("b",
                  "input t0 <- __in[x][y][0];\noutput __out[x][y][0] <- t0;\n"),
-       "One stage writes __out, not a and b"},
+       "one stage writes __out, not a and b"},
       {"NoReader", Stage("a", "output __out[x][y][0] <- x;\n"),
        "No program reads __in"},
       {"NoWriter",
