@@ -103,7 +103,7 @@ bool IsaDeclarationParser::ParseBuffer() {
   }
   const util::Status status = buffer.Validate();
   if (!status.ok()) return text_.Fail(std::string(status.message()));
-  if (!CheckIsNew(name)) return false;
+  if (!CheckIsNew(name, SYMBOL_BUFFER)) return false;
   buffer.Init();
   buffer.partition_parameters = {partitions, granularity};
   program_.AddBuffer(buffer);
@@ -246,7 +246,7 @@ bool IsaDeclarationParser::ParseSet() {
 bool IsaDeclarationParser::DefineSymbol(const SymbolInfo& symbol) {
   if (program_.HasSymbol(symbol.name)) {
     return program_.symbol_table().GetSymbol(symbol.name) == symbol ||
-           CheckIsNew(symbol.name);
+           CheckIsNew(symbol.name, symbol.kind);
   }
   if (!symbol.store_in_buffer) {
     program_.symbol_table().AddSymbol(symbol);
@@ -259,7 +259,8 @@ bool IsaDeclarationParser::DefineSymbol(const SymbolInfo& symbol) {
                                    " in buffer ", symbol.buffer_name));
   }
   if (program_.IsOptionSet(kPhaseParameterBufferAllocation)) {
-    return text_.Fail("The program's parameters have their places already");
+    return text_.Fail(
+        "Cannot add a symbol in buffer after parameter buffer allocation");
   }
   program_.DefineExternalSymbol(symbol.name, symbol.value, symbol.buffer_name,
                                 symbol.buffer_index);
@@ -384,7 +385,7 @@ bool IsaDeclarationParser::ParsePositionalDirective() {
       !text_.ReadInteger(&value))
     return false;
   if (name != kStartCodeOverlay) {
-    return text_.Fail(absl::StrCat("Unknown directive ", name));
+    return text_.Fail(absl::StrCat("unsupported positional_property: ", name));
   }
   program_.SetPositionalProperty(name, value);
   return true;
@@ -396,9 +397,13 @@ bool IsaDeclarationParser::CheckIsNoLabel(const std::string& name) {
          text_.Fail(absl::StrCat(name, " is a label"));
 }
 
-bool IsaDeclarationParser::CheckIsNew(const std::string& name) {
-  return !program_.HasSymbol(name) ||
-         text_.Fail(absl::StrCat("Second definition of ", name));
+bool IsaDeclarationParser::CheckIsNew(const std::string& name,
+                                      SymbolKind kind) {
+  if (!program_.HasSymbol(name)) return true;
+  const bool has_same_kind =
+      program_.symbol_table().GetSymbol(name).kind == kind;
+  return text_.Fail(absl::StrCat(
+      "Conflicting symbol ", has_same_kind ? "value" : "kind", " for ", name));
 }
 
 }  // namespace korvane

@@ -37,7 +37,8 @@ class IsaDeclarationParser {
   bool ParseSymbolBound();
   bool ParsePositionalDirective();
   bool CheckIsNoLabel(const std::string& name);
-  bool CheckIsNew(const std::string& name);
+  // What is defined again must be the same.
+  bool CheckIsNew(const std::string& name, SymbolKind kind);
 
   IsaTokenReader& text_;
   Program& program_;

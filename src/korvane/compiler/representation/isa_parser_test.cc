@@ -236,7 +236,9 @@ INSTANTIATE_TEST_SUITE_P(
                   "Line 3: Too few operands for "
                   "store"},
         ErrorCase{"TwoSizes", "add.b8.b32 t0 <- t1;",
-                  "Line 3: Two sizes or precisions"},
+                  "Line 3: Multiple size modifiers specified for .b8.b32"},
+        ErrorCase{"TwoPrecisions", "mul.f4.f8 t0 <- t1, 3;",
+                  "Line 3: Multiple precision modifiers specified for .f4.f8"},
         ErrorCase{"SymbolWritten", "add __a <- t1;",
                   "Line 3: __a cannot be written"},
         ErrorCase{"NoArrow", "add t0, t1, 3;",
@@ -266,14 +268,21 @@ TEST(IsaParserTest, RefusesWrongDeclarations) {
   EXPECT_EQ(changed("1/1:", "0/1:"),
             "Line 3: Scales and divisors must be positive");
   EXPECT_EQ(changed(".b16", ""), "");
-  EXPECT_EQ(changed(".b16", ".b16.b8"), "Line 3: Two sizes or precisions");
+  EXPECT_EQ(changed(".b16", ".b16.b8"),
+            "Line 3: Multiple size modifiers specified for .b8.b16");
   EXPECT_EQ(changed("[0..0]", "[1..0]"),
             "Line 3: Range that ends before it starts");
-  EXPECT_EQ(error(buffer), "Line 4: Second definition of __b");
-  EXPECT_EQ(error(".set __b=1\n"), "Line 4: Second definition of __b");
+  EXPECT_EQ(error(buffer), "Line 4: Conflicting symbol value for __b");
+  EXPECT_EQ(error(".set __b=1\n"), "Line 4: Conflicting symbol kind for __b");
   EXPECT_EQ(error(".set __a=1\n.set __a=1\n"), "");
   EXPECT_EQ(error(".set __a=1\n.set __a=2\n"),
-            "Line 5: Second definition of __a");
+            "Line 5: Conflicting symbol value for __a");
+  EXPECT_EQ(error(".positional_directive __x=1\n"),
+            "Line 4: unsupported positional_property: __x");
+  EXPECT_EQ(error(".property __phase_parameter_buffer_allocation=1\n"
+                  ".set __a=1 null[-1]\n"),
+            "Line 5: Cannot add a symbol in buffer after parameter buffer "
+            "allocation");
   EXPECT_EQ(error(".set __a=1 __c[0]\n"), "Line 4: No place 0 in buffer __c");
   EXPECT_EQ(error(".external_type __b UINT 12\n"),
             "Line 4: Unknown bit width: 12");

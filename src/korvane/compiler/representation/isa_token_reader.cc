@@ -99,7 +99,14 @@ bool IsaTokenReader::ReadModifier(InstructionModifiers* modifiers) {
       token_.text.data() == token.text.data() + token.text.size();
   if (goes_on) return FailAtToken();
   const auto modifier = static_cast<InstructionModifier>(token.value);
-  if (!modifiers->HasRoomFor(modifier)) return Fail("Two sizes or precisions");
+  if (!modifiers->HasRoomFor(modifier)) {
+    const bool is_size = modifier >= INSTRUCTION_MODIFIER_b8 &&
+                         modifier <= INSTRUCTION_MODIFIER_b64;
+    return Fail(
+        absl::StrCat("Multiple ", is_size ? "size" : "precision",
+                     " modifiers specified for ",
+                     ModifiersToString(modifiers->mask() | 1u << modifier)));
+  }
   modifiers->Add(modifier);
   return true;
 }
