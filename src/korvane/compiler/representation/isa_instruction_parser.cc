@@ -28,11 +28,16 @@ bool HasDataFirst(const Instruction& instruction) {
   return true;
 }
 
-// Only the bits would be left, such as 15872 for 1.5. These may be passed on.
+// Only the bits would be left, such as 15872 for 1.5. These may be passed on,
+// and changed one by one.
 bool TakesFractions(const Instruction& instruction) {
   switch (instruction.Opcode()) {
+    case OPCODE_and:
     case OPCODE_mov:
+    case OPCODE_not:
+    case OPCODE_or:
     case OPCODE_sel:
+    case OPCODE_xor:
       return true;
     case OPCODE_i2f:
     case OPCODE_if:

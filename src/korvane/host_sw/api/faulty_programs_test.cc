@@ -71,6 +71,7 @@ std::vector<Mistake> GetMistakes() {
        "loop st0 <- 0, 1.5, 1;\nadd t0 <- t0, 1;\nendloop;\n",
        "A fraction for loop"},
       {"FractionForAnInteger", "shr t0 <- t0, 1.5;\n", "Line 4"},
+      {"FractionAsALimit", "min t0 <- t0, 1.0;\n", "A fraction for min"},
       {"ReadOnly", "add x <- t0, 1;\n", "Line 4: x cannot be written"},
 
       // Operands.
