@@ -65,9 +65,12 @@ window.onload = () => {
 
 }  // namespace
 
+// The text stays as it is but for what a browser would take for a tag or, in
+// pairs such as add&not, for a character.
 std::string MakeHoverHighlightPage(const std::string& text) {
   return kBeforeText +
-         absl::StrReplaceAll(text, {{"&", "&amp;"}, {"<", "&lt;"}}) +
+         absl::StrReplaceAll(
+             text, {{"&not", "&amp;not"}, {"<", "&lt;"}, {"<-", "<-"}}) +
          kBehindText;
 }
 

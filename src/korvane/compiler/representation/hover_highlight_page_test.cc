@@ -10,9 +10,9 @@ using ::testing::HasSubstr;
 
 TEST(HoverHighlightPageTest, ShowsTheTextAsItIs) {
   const std::string page =
-      MakeHoverHighlightPage("add&lt t1 <- t0;\n</pre><script>");
+      MakeHoverHighlightPage("add&not&shl t1 <- t0;\n</pre><script>");
   EXPECT_THAT(page, HasSubstr("<pre id=\"hover_highlight\">\n"
-                              "add&amp;lt t1 &lt;- t0;\n"
+                              "add&amp;not&shl t1 <- t0;\n"
                               "&lt;/pre>&lt;script>\n</pre>"));
 }
 
