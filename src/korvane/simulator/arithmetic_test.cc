@@ -149,6 +149,10 @@ INSTANTIATE_TEST_SUITE_P(
                        "i2f.b32.s st2 <- -200; "
                        "and.b8 st4 <- 1, 200; i2f.b32.s st3 <- 200",
                        {0x7C00, 0, 0xC3480000, 0x43480000}},
+        ArithmeticCase{"FromIntegersOfOtherWidths",
+                       "add.b32 st2 <- 65535, 1; i2f st0 <- st2; "
+                       "sub st3 <- 0, 1; i2f.s.b32 st1 <- st3",
+                       {0x7C00, 0xBF800000}},
         ArithmeticCase{
             "ToIntegers",
             "f2i.s.sat st0 <- 31744; f2i.b32.s.sat st1 <- 4286578688; "

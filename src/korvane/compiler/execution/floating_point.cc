@@ -99,12 +99,15 @@ int64_t ComputeHalf(const Execution& execution, uint16_t a, uint16_t b,
   }
 }
 
-// Both take the width of the number that they convert as a second input. 0
-// stands for their own.
+// Both take the width of the number that they convert as a second input.
+// Without it, or with 0, it is that of the instruction which writes the number;
+// constants have the conversion's own.
 int32_t ReadSourceWidth(const Execution& execution) {
   const int64_t width =
       execution.instruction.GetNumDataInputs() > 1 ? execution.ReadRaw(1) : 0;
-  return width == 0 ? execution.width() : static_cast<int32_t>(width);
+  if (width != 0) return static_cast<int32_t>(width);
+  const Instruction* const writer = execution.instruction.Input(0)->producer();
+  return writer == nullptr ? execution.width() : writer->width();
 }
 
 // What is out of reach becomes the largest or the smallest number.
