@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 #include <cstring>
+#include <iostream>
 #include <limits>
 #include <optional>
 #include <string>
@@ -12,7 +13,6 @@
 #include <vector>
 
 #include "base/check.h"
-#include "base/vlog.h"
 #include "korvane/base/half_arithmetic.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
@@ -22,6 +22,7 @@
 #include "korvane/compiler/representation/pipeline.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/representation/value_formats.h"
+#include "korvane/compiler/translation/util/debug_output.h"
 
 namespace korvane::translation {
 namespace {
@@ -140,8 +141,10 @@ class ResultBounds {
       overflow = "overflow";
       result = Saturates() ? result.Intersect(type_) : type_;
     }
-    VLOG(2) << "Bounds for " << instruction_ << " : " << result
-            << " (storage: " << type_ << " " << overflow << ")";
+    if (ShowsDebugOutput()) {
+      std::cout << "Bounds for " << instruction_ << " : " << result
+                << " (storage: " << type_ << " " << overflow << ")\n";
+    }
     values_->SetBounds(instruction_.Output(output), result);
     if (is_loop) values_->SetBounds(instruction_.Output(0), Bounds(0));
   }
@@ -445,7 +448,9 @@ class ResultBounds {
         result = result.Union(Bounds(padding.value_or_period));
       }
     }
-    VLOG(2) << "Input buffer bound " << name << ": " << result;
+    if (ShowsDebugOutput()) {
+      std::cout << "Input buffer bound " << name << ": " << result << "\n";
+    }
     return result;
   }
 
@@ -453,9 +458,11 @@ class ResultBounds {
     if (instruction_.Opcode() == OPCODE_output &&
         instruction_.GetNumDataInputs() > GRID_INPUT_VALUE) {
       values_->AddBufferBounds(BufferName(), Held(GRID_INPUT_VALUE));
-      VLOG(2) << "Output buffer bound " << BufferName() << "["
-              << *instruction_.Input(GRID_INPUT_Z)
-              << "]: " << values_->GetBufferBounds(BufferName());
+      if (ShowsDebugOutput()) {
+        std::cout << "Output buffer bound " << BufferName() << "["
+                  << *instruction_.Input(GRID_INPUT_Z)
+                  << "]: " << values_->GetBufferBounds(BufferName()) << "\n";
+      }
     } else if ((instruction_.Meta() & META_ACCUMULATE) != 0) {
       values_->AddBufferBounds(BufferName(), Bounds());  // Sums have no limit.
     }
