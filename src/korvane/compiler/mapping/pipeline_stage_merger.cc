@@ -5,7 +5,6 @@
 #include "absl/strings/ascii.h"
 #include "absl/strings/match.h"
 #include "absl/strings/str_cat.h"
-#include "absl/strings/str_join.h"
 #include "absl/strings/str_split.h"
 #include "base/check.h"
 #include "base/vlog.h"
@@ -339,7 +338,8 @@ bool CanShareNumbers(const Program& one, const Program& two) {
 // Why two programs can't be one, whatever the sizes of their images, or null.
 const char* FindDifference(const Program& one, const Program& two) {
   if (!CanShareAlignment(one, two)) {
-    VLOG(1) << "Different alignment: prod "
+    VLOG(1) << "Cannot merge " << one.name() << " & " << two.name()
+            << " due to different alignment: , prod "
             << AlignmentToString(one.GetStartAddressAlignment()) << ", cons "
             << AlignmentToString(two.GetStartAddressAlignment());
     return "different alignment";
@@ -349,6 +349,16 @@ const char* FindDifference(const Program& one, const Program& two) {
   if (!MirrorAlike(one, two)) return "blocks that only one of them mirrors";
   return HasLateScale(one) || HasLateScale(two) ? "scales of each job"
                                                 : nullptr;
+}
+
+bool CanPromote(const PipelineBuffer& buffer) {
+  if (buffer.padding().method != PaddingMethod::DO_NOT_PAD) {
+    VLOG(2) << "Buffer has padding method. Shouldn't do promotion: " << buffer;
+    return false;
+  }
+  if (!IsReadAsScalar(buffer)) return true;
+  VLOG(2) << "Cannot promote buffer due to scalarization in Tavik";
+  return false;
 }
 
 }  // namespace
@@ -384,21 +394,20 @@ util::Status PipelineStageMerger::ReadHints() {
     const std::vector<std::string>& group =
         properties.GetStringProperty(kMergeGroup);
     if (group.size() == 1) continue;
-    if (std::set<std::string>(group.begin(), group.end()).size() <
-        group.size()) {
-      return util::InvalidArgumentError(absl::StrCat(
-          "Duplicate entry in merge group: ", absl::StrJoin(group, ", ")));
-    }
     for (const std::string& name : group) {
       if (absl::StrContains(name, '.')) {
         return util::InvalidArgumentError(absl::StrCat(
             "merge_stage_group cannot specify stage names containing '.': ",
             name));
       }
+      if (std::count(group.begin(), group.end(), name) > 1) {
+        return util::InvalidArgumentError(
+            absl::StrCat("Duplicate entry in merge group: ", name));
+      }
       for (const std::string& other : group) {
-        if (other <= name) continue;
+        if (other == name) continue;
         VLOG(2) << "Merge hint: " << name << " & " << other;
-        hints_[{name, other}];
+        hints_[std::minmax(name, other)];
       }
     }
   }
@@ -615,14 +624,8 @@ void PipelineStageMerger::Fuse(const Pair& pair) {
 void PipelineStageMerger::PromoteBuffer(PipelineStage* stage,
                                         PipelineBuffer* buffer) {
   const std::string name = buffer->program_buffer_name();
-  const char* obstacle = nullptr;
-  if (buffer->padding().method != PaddingMethod::DO_NOT_PAD) {
-    obstacle = "it has a padding method";
-  } else if (IsReadAsScalar(*buffer)) {
-    obstacle = "scalarization";
-  }
-  if (obstacle != nullptr) {
-    VLOG(2) << "Cannot promote buffer: " << *buffer << " due to " << obstacle;
+  if (!CanPromote(*buffer)) {
+    VLOG(2) << "Cannot promote buffer: " << *buffer;
     return;
   }
   BroadcastSharedElements(processor_, name, stage->program());

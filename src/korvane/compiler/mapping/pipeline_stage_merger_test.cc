@@ -213,7 +213,7 @@ INSTANTIATE_TEST_SUITE_P(
     Hints, BadHintTest,
     testing::Values(BadHint{"a\",\"a.b", "cannot specify stage names"},
                     BadHint{"a\",\"b\",\"a",
-                            "Duplicate entry in merge group: a, b, a"},
+                            "Duplicate entry in merge group: a"},
                     BadHint{"d\",\"e", "No stage to merge is called d"},
                     BadHint{"a\",\"e", "No stage to merge is called e"},
                     BadHint{"a\",\"c",
