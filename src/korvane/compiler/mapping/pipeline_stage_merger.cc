@@ -51,7 +51,7 @@ PipelineStage* FindStageByMergeName(const Pipeline& pipeline,
 }
 
 // Sums are finished once the program has gone over all that they add up, and
-// are others where it goes further.
+// are others where it goes further for neighbours.
 bool AddsUp(const Program& program) {
   return std::any_of(program.instructions().begin(),
                      program.instructions().end(),
@@ -107,7 +107,7 @@ bool HaveCommonBuffer(const std::vector<PipelineBuffer*>& some,
 }
 
 // Whether a program reads at a scale that is only known when it runs. Nobody
-// can rewrite that for other positions.
+// can rewrite that for other positions, as neighbours need.
 bool HasLateScale(const Program& program) {
   const auto& instructions = program.instructions();
   return std::any_of(
@@ -346,9 +346,8 @@ const char* FindDifference(const Program& one, const Program& two) {
   }
   if (!CanShareNumbers(one, two)) return "different properties";
   if (!CanShareNames(one, two)) return "one name for different things";
-  if (!MirrorAlike(one, two)) return "blocks that only one of them mirrors";
-  return HasLateScale(one) || HasLateScale(two) ? "scales of each job"
-                                                : nullptr;
+  return MirrorAlike(one, two) ? nullptr
+                               : "blocks that only one of them mirrors";
 }
 
 bool CanPromote(const PipelineBuffer& buffer) {
@@ -540,9 +539,6 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) {
   if (HaveCommonBuffer(producer.output_buffers(), consumer.output_buffers())) {
     return Refuse(pair, "multiple writers");
   }
-  if (AddsUp(*producer.program())) {
-    return Refuse(pair, "sums");
-  }
   const bool is_hinted = !FindHints(pair).empty();
   if (!is_hinted &&
       ShareChosenComponents(*producer.program(), *consumer.program())) {
@@ -566,6 +562,14 @@ bool PipelineStageMerger::CanMergeWithConsumer(const Pair& pair) {
       return Refuse(pair, "different sizing factors");
     }
     const bool is_same = written.SameGeometry(read);
+    if (buffer->kind() == PipelineBuffer::ACCUMULATOR ||
+        (!is_same && AddsUp(*producer.program()))) {
+      return Refuse(pair, "sums");
+    }
+    if (!is_same && (HasLateScale(*producer.program()) ||
+                     HasLateScale(*consumer.program()))) {
+      return Refuse(pair, "scales of each job");
+    }
     // A merged stage may also write what lies around the image.
     if (buffer->padding().method != PaddingMethod::DO_NOT_PAD &&
         !(is_same && is_hinted)) {
