@@ -687,8 +687,8 @@ std::vector<Mistake> GetMistakes() {
            "xor t1 <- t1, st0;\nendloop;\n"
            "output __out[x][y][0] <- t1;\nterminate;\n",
        "instructions, and processors have room for 4096"},
-      {"NumberBelowZero", Option("estimated_ipc=-2"),
-       "estimated_ipc can't be -2, but at least 0"},
+      {"NumberBelowZero", Option("supersample_rate=-2"),
+       "supersample_rate can't be -2, but at least 0"},
       {"TwoNumbers", Option("custom_stride_x=\"8\",\"4\""),
        "custom_stride_x has several values"},
       {"HeightOfTransfers", Option("dma_transfer_region_height_rows=6"),

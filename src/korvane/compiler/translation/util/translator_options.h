@@ -29,7 +29,7 @@ namespace korvane::translation {
   /* Makes one stage of several: 0 only where authors ask for it, 1 also of  \
      a writer and a reader of the same pixels, 2 wherever possible. -1 is    \
      0, but not again after automatic_super_pixel. */                        \
-  NUMBER(13, stage_merge_strategy, 0, Between(-1, 2))                        \
+  NUMBER(13, stage_merge_strategy, 0, kAny)                                  \
   /* Merges stages also if the second one chooses components of the image    \
      between them at run time. A local array then holds these. */            \
   FLAG(57, local_buffer_promotion, true, kAny)                               \
@@ -47,7 +47,7 @@ namespace korvane::translation {
      on columns of its own. */                                               \
   FLAG(29, do_spatial_load_balancing, false, kAny)                           \
   /* The same, with at most so many copies. 0 copies nothing by itself. */   \
-  NUMBER(30, clone_pipeline, 0, Between(0, 1000))                            \
+  NUMBER(30, clone_pipeline, 0, kAny)                                        \
   /* Gives each copy transfers of its own for what it reads. */              \
   FLAG(78, clone_dma_inputs, false, kAny)                                    \
   /* Puts stages near each other that share much. Only tried with up to 16   \
@@ -55,16 +55,16 @@ namespace korvane::translation {
   FLAG(52, use_affinity_mapper, true, kAny)                                  \
   /* The affinity mapper looks at so many processors for each stage, the     \
      nearest ones. 0 is all. */                                              \
-  NUMBER(87, affinity_mapper_nodes_to_try, 0, AtLeast(0))                    \
+  NUMBER(87, affinity_mapper_nodes_to_try, 0, kAny)                          \
   /* If those aren't all, it searches so often, from the best places so      \
      far. */                                                                 \
-  NUMBER(88, affinity_mapper_max_iterations, 1, Between(0, 1000))            \
+  NUMBER(88, affinity_mapper_max_iterations, 1, AtMost(1000))                \
   /* Without the affinity mapper, improves the places of stages at random.   \
      Else, stages take the next free processors. */                          \
   FLAG(53, use_simulated_annealing_mapper, true, kAny)                       \
   /* The processor for the stage of this program. -1 leaves it to the        \
      affinity mapper; others don't ask. */                                   \
-  NUMBER(94, force_stp_mapping, -1, AtLeast(-1))                             \
+  NUMBER(94, force_stp_mapping, -1, kAny)                                    \
   /* The program goes on by so many columns at once. Without this property,  \
      or where positions further apart write one pixel, by as many as there   \
      are lanes. */                                                           \
@@ -110,10 +110,10 @@ namespace korvane::translation {
                                                                              \
   /* --- Tables and memory */                                                \
   /* Tables with fewer words are in memory before the program begins. */     \
-  NUMBER(1, preload_table_threshold, 256, AtLeast(0))                        \
+  NUMBER(1, preload_table_threshold, 256, kAny)                              \
   /* Programs load so many neighbours at once from other tables. A power of  \
      two. */                                                                 \
-  NUMBER(2, constant_table_page_size, 16, Between(16, 1024))                 \
+  NUMBER(2, constant_table_page_size, 16, AtLeast(16))                       \
   /* Constants that belong to the places in a block of lanes stay with them  \
      where an image begins inside of a block. */                             \
   FLAG(72, shift_block_constants, true, kAny)                                \
@@ -121,9 +121,9 @@ namespace korvane::translation {
   FLAG(4, register_map_local_memory, true, kAny)                             \
   /* Other local memory may have so many elements, or all that there are if  \
      the program belongs to a pipeline. */                                   \
-  NUMBER(55, local_buffer_threshold, 64, AtLeast(0))                         \
+  NUMBER(55, local_buffer_threshold, 64, kAny)                               \
   /* So many entries of the memory for sheets are left to registers. */      \
-  NUMBER(80, reserve_sheet_as_spill, 0, AtLeast(0))                          \
+  NUMBER(80, reserve_sheet_as_spill, 0, kAny)                                \
   /* Programs don't store rows for themselves that they never read again. */ \
   FLAG(61, memory_footprint_reduction, false, kAny)                          \
                                                                              \
@@ -149,7 +149,7 @@ namespace korvane::translation {
   FLAG(16, reuse_forwarded_sheets, false, kAny)                              \
   /* Loads the sheets for all rounds of a loop before it, if there are no    \
      more than so many. */                                                   \
-  NUMBER(37, preload_max_loop_iterations, 4, AtLeast(0))                     \
+  NUMBER(37, preload_max_loop_iterations, 4, kAny)                           \
   /* Moves pixels from lane to lane by shorter ways. */                      \
   FLAG(44, optimize_shifts, true, kAny)                                      \
   /* Programs spread pixels over the lanes that share them. Else, their      \
@@ -171,7 +171,7 @@ namespace korvane::translation {
   /* Writes out all rounds of loops that have constant bounds. */            \
   FLAG(45, unroll_loops, false, kAny)                                        \
   /* How many instructions such a loop may become. */                        \
-  NUMBER(46, max_unrolled_visa_size, 250, AtLeast(0))                        \
+  NUMBER(46, max_unrolled_visa_size, 250, kAny)                              \
                                                                              \
   /* --- Arithmetic */                                                       \
   /* Programs know the bounds of what the stage before has computed. */      \
@@ -202,10 +202,10 @@ namespace korvane::translation {
   /* How early programs ask for sheets: 0 when they need them, 1 as long     \
      before as a transfer takes. 2 also counts the transfers under way when  \
      it fills words, 3 whenever it orders instructions. */                   \
-  NUMBER(10, hide_memory_latency, 0, AtLeast(0))                             \
+  NUMBER(10, hide_memory_latency, 0, kAny)                                   \
   /* The instructions that a cycle has room for, as long as there are no     \
      words. */                                                               \
-  NUMBER(64, estimated_ipc, 2, AtLeast(0))                                   \
+  NUMBER(64, estimated_ipc, 2, kAny)                                         \
   /* Values may live in registers of another kind that does as well. */      \
   FLAG(36, register_retyping, true, kAny)                                    \
   /* Values that came from memory stay there when they go back. */           \
@@ -250,7 +250,7 @@ namespace korvane::translation {
      end if they do so themselves, or images are small. */                   \
   FLAG(7, insert_pointer_updates, false, kAny)                               \
   /* Programs put sheets together by themselves. */                          \
-  FLAG(34, lower_assemble, true, kOn)                                        \
+  FLAG(34, lower_assemble, true, kAny)                                       \
   /* Programs become words. */                                               \
   FLAG(31, generate_final_pisa, false, kOn)                                  \
   /* Fills words with more constants than they have room for. */             \
