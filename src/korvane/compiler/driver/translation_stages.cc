@@ -291,11 +291,6 @@ std::vector<TranslationStage> MakeStages() {
       {"eliminate_alignment_checks", {Call<EliminateAlignmentChecks>}},
       {"fold_constants", {Call<FoldConstants>}, {}, "constant folding"},
       {"dead_code_elimination_1", {Run<DeadCodeElimination>}},
-      {nullptr,
-       {[](Translation& t) {
-         t.status = CheckEmulation(*t.program, t.options);
-       }},
-       If(&Options::generate_final_pisa)},
       {"accumulate_subsample",
        {[](Translation& t) {
          t.status = AccumulateSubsample(t.program, t.processor).TryTranslate();
