@@ -202,8 +202,9 @@ bool HoistCluster::Accept(Instruction* instruction) {
     }
     if (!Accept(input->producer())) return false;
   }
-  // Only these places are known before the loop.
-  if (instruction->Opcode() == OPCODE_ldsheet) {
+  // Along an image, only these places are known before the loop.
+  if (instruction->Opcode() == OPCODE_ldsheet &&
+      loop()->Output(kLoopCounter)->IsPosition()) {
     const Operand* const x =
         DecomposeOffsetOperand(instruction->Input(IO_INPUT_X)).base;
     if (x == nullptr || !IsCounter(x)) return false;
