@@ -55,6 +55,10 @@ class GraphCompiler {
     RETURN_IF_ERROR(graph_.options.use_late_bound_pipeline_symbols
                         ? MapWithStripes()
                         : Map());
+    if (!graph_.options.dump_path.empty()) {
+      DumpPipelineGraphs(pipeline_, graph_.options);
+      DumpLoweredPipeline(pipeline_, graph_.options, "lowered");
+    }
     RETURN_IF_ERROR(target_.dma_node()->AllocateChannels());
     RETURN_IF_ERROR(target_.VerifyAllocation());
     VLOG(1) << "------------- Done with compile -------------------\n";
@@ -69,10 +73,6 @@ class GraphCompiler {
       graph_.application->AddUnneededTable(table);
     }
     RETURN_IF_ERROR(Assemble());
-    if (!graph_.options.dump_path.empty()) {
-      DumpPipelineGraphs(pipeline_, graph_.options);
-      DumpLoweredPipeline(pipeline_, graph_.options, "lowered");
-    }
     return std::move(graph_);
   }
 
