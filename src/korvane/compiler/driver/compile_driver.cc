@@ -232,8 +232,8 @@ util::Status TranslatePipeline(const IpuDescription& ipu,
     Program* const program = stage->program();
     TranslatorOptions stage_options = options;
     RETURN_IF_ERROR(ApplyOptionProperties(*program, &stage_options));
-    validates = validates || stage_options.validate_pisa;
     if (program->Type() != PROGRAM_VISA) continue;
+    validates = validates || stage_options.validate_pisa;
     if (options.propagate_bounds) program->inferred_values() = values;
     DumpOptions(absl::StrCat(stage->name(), ".", program->name()),
                 stage_options);
