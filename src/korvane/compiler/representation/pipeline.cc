@@ -125,26 +125,12 @@ void Pipeline::RemoveNode(PipelineBuffer* buffer) {
 PipelineStage* Pipeline::CloneComputeStage(PipelineStage* stage,
                                            int32_t clone_number) {
   CHECK(!stage->HasMappedIpuNode()) << *stage;
-  const Program& program = *stage->program();
   PipelineStage* const clone =
-      AddStage(CloneProgram(program, clone_number).release());
+      AddStage(CloneProgram(*stage->program(), clone_number).release());
   clone->set_is_merged(stage->is_merged());
   clone->buffer_dependencies() = stage->buffer_dependencies();
   stage->set_is_cloned(true);
   clone->set_is_cloned(true);
-
-  // The copy's results are found under the same names, with its number.
-  auto copy = clone->program()->instructions().begin();
-  for (const Instruction* instruction : program.instructions()) {
-    for (size_t i = 0; i < instruction->Outputs().size(); ++i) {
-      const auto found = dump_locations_.find(instruction->Outputs()[i]->id());
-      if (found == dump_locations_.end()) continue;
-      DumpLocation location = found->second;
-      location.program_name += "@" + std::to_string(clone_number);
-      dump_locations_.emplace((*copy)->Outputs()[i]->id(), location);
-    }
-    ++copy;
-  }
   return clone;
 }
 

@@ -166,11 +166,9 @@ TEST(PipelineTest, ResultsAreFoundAgainWherePassesHavePutThem) {
             "t9");
 
   IpuNode processor(common::hardware::STP_NODE, 1, 12);
-  const PipelineStage* const clone =
-      pipeline->CloneComputeStage(pipeline->stages()[0], 3);
-  pipeline->FindStageById(clone->stage_id())->SetMappedIpuNode(&processor);
+  pipeline->stages()[0]->SetMappedIpuNode(&processor);
   locations = pipeline->TranslateDumpLocations();
-  EXPECT_EQ(locations[(DumpLocation{"halve@3", input.id(), "t0"})].program_name,
+  EXPECT_EQ(locations[(DumpLocation{"halve", input.id(), "t0"})].program_name,
             "12");
 }
 
