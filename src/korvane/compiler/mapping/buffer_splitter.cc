@@ -10,7 +10,6 @@
 #include <vector>
 
 #include "absl/strings/str_cat.h"
-#include "absl/strings/str_join.h"
 #include "base/vlog.h"
 #include "korvane/base/graph.h"
 #include "korvane/compiler/mapping/stage_queries.h"
@@ -35,6 +34,15 @@ Components ComponentsOf(const PipelineStage& stage,
                         const PipelineBuffer& buffer, AccessKind kind) {
   return translation::CollectAccessIndices(*stage.program(),
                                            buffer.program_buffer_name(), kind);
+}
+
+// "[0 1 ]"
+std::string ToText(const Components& components) {
+  std::string text = "[";
+  for (const int64_t component : components) {
+    absl::StrAppend(&text, component, " ");
+  }
+  return text + "]";
 }
 
 bool CanBeSplit(const PipelineBuffer& buffer) {
@@ -95,10 +103,11 @@ class BufferSplitter {
  private:
   util::Status Visit(PipelineBuffer* buffer) {
     if (!CanBeSplit(*buffer)) return util::OkStatus();
-    const PipelineStage& writer = *buffer->GetUniqueWriter();
-    const PipelineStage* const last_reader =
-        FindDistantReader(*buffer, stage_graph_);
+    PipelineStage& writer = *buffer->GetUniqueWriter();
+    PipelineStage* const last_reader = FindDistantReader(*buffer, stage_graph_);
     if (last_reader == nullptr) return util::OkStatus();
+    VLOG(2) << "Max distance " << stage_graph_.Distance(&writer, last_reader)
+            << ", reader " << last_reader->name();
     const Components written =
         ComponentsOf(writer, *buffer, AccessKind::kStore);
     for (const PipelineStage* reader : buffer->readers()) {
@@ -109,9 +118,8 @@ class BufferSplitter {
       }
       return util::InvalidArgumentError(absl::StrCat(
           "Buffer ", buffer->program_buffer_name(),
-          ": write indexes not a superset of read indexes. write indexes [",
-          absl::StrJoin(written, " "), "], read indexes [",
-          absl::StrJoin(read, " "), "]"));
+          ": write indexes not a superset of read indexes. write indexes ",
+          ToText(written), ", read indexes ", ToText(read)));
     }
     const Components late =
         ComponentsOf(*last_reader, *buffer, AccessKind::kLoad);
@@ -128,8 +136,7 @@ class BufferSplitter {
     const std::string names[] = {name + ".splitted_one",
                                  name + ".splitted_two"};
     VLOG(2) << "Splitting buffer components of " << name << " into " << names[0]
-            << "[" << absl::StrJoin(early, " ") << "], and " << names[1] << "["
-            << absl::StrJoin(late, " ") << "]";
+            << ToText(early) << " and " << names[1] << ToText(late);
     Places places;
     AddPlaces(names[0], early, &places);
     AddPlaces(names[1], late, &places);

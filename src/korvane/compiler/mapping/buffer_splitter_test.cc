@@ -52,7 +52,7 @@ TEST(SplitBuffersTest, NobodyReadsWhatIsNotWritten) {
   EXPECT_THAT(
       std::string(SplitBuffers({}, {}, pipeline.get()).message()),
       HasSubstr("Buffer __img: write indexes not a superset of read indexes. "
-                "write indexes [0 1 2 3], read indexes [0 5]"));
+                "write indexes [0 1 2 3 ], read indexes [0 5 ]"));
 }
 
 TEST(SplitBuffersTest, NeighboursShareTheirBuffer) {
