@@ -77,17 +77,21 @@ void TriggeredInterrupts::Clear() {
 }
 
 void TriggeredInterrupts::LogTriggeredInterrupts() const {
-  for (const Entry& entry : interrupts_) {
-    const int32_t id = entry.interrupt_id;
-    base::TextStream source;
-    if (description_.GetInterruptType(id) == IpuInterruptType::STP_INTERRUPT) {
-      source << "STP Id: " << description_.GetStpIdForInterrupt(id)
-             << " (Interrupt Id: " << id << ")";
-    } else {
-      source << "Interrupt Id: " << id;
+  for (const bool from_stp : {false, true}) {
+    for (const Entry& entry : interrupts_) {
+      const int32_t id = entry.interrupt_id;
+      const IpuInterruptType type = description_.GetInterruptType(id);
+      if ((type == IpuInterruptType::STP_INTERRUPT) != from_stp) continue;
+      base::TextStream source;
+      if (from_stp) {
+        source << "STP Id: " << description_.GetStpIdForInterrupt(id)
+               << " (Interrupt Id: " << id << ")";
+      } else {
+        source << "Interrupt Id: " << id;
+      }
+      LOG(INFO) << source.str() << " Timestamp (ns): " << entry.timestamp_ns
+                << " Error: " << entry.error << " Payload: " << entry.payload;
     }
-    LOG(INFO) << source.str() << " Timestamp (ns): " << entry.timestamp_ns
-              << " Error: " << entry.error << " Payload: " << entry.payload;
   }
 }
 

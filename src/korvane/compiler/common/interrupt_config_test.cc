@@ -63,7 +63,7 @@ TEST(TriggeredInterruptsTest, RefusesInterruptsThatDoNotExist) {
   EXPECT_TRUE(fired.interrupts().empty());
 }
 
-TEST(TriggeredInterruptsTest, LogsProcessorsByTheirIds) {
+TEST(TriggeredInterruptsTest, LogsProcessorsLastAndByTheirIds) {
   TriggeredInterrupts fired(kInterrupts);
   ASSERT_TRUE(fired.AddTriggeredInterrupt(24, 100, -5, 7));
   ASSERT_TRUE(fired.AddTriggeredInterrupt(3, 200, 0, 0));
@@ -71,9 +71,9 @@ TEST(TriggeredInterruptsTest, LogsProcessorsByTheirIds) {
   fired.LogTriggeredInterrupts();
   EXPECT_THAT(
       log.Infos(),
-      ElementsAre("STP Id: 1 (Interrupt Id: 24) Timestamp (ns): 100 Error: -5 "
-                  "Payload: 7",
-                  "Interrupt Id: 3 Timestamp (ns): 200 Error: 0 Payload: 0"));
+      ElementsAre("Interrupt Id: 3 Timestamp (ns): 200 Error: 0 Payload: 0",
+                  "STP Id: 1 (Interrupt Id: 24) Timestamp (ns): 100 Error: -5 "
+                  "Payload: 7"));
 }
 
 TEST(TriggeredInterruptsDeathTest, RemovesOnlyWhatHasFired) {
