@@ -44,6 +44,8 @@ util::StatusOr<common::software::DataType> ConvertNumericType(
       return common::software::DATA_TYPE_UINT32;
     case FLOAT16:
       return common::software::DATA_TYPE_FLOAT16;
+    case NUMERIC_TYPE_UNSPECIFIED:
+      return util::InvalidArgumentError("Unknown numeric type: 0");
     default:
       // Packed pixels exist only inside of images.
       return util::MakeInvalidArgumentStatus()
@@ -133,7 +135,7 @@ util::StatusOr<common::hardware::LineBufferSize> ConvertLineBufferSizeParameter(
     case LineBufferSizeParameter::SIZE_NOT_SET:
       break;
   }
-  return util::InvalidArgumentError("Line buffer without a size");
+  return util::InvalidArgumentError("Invalid size parameter type");
 }
 
 util::StatusOr<base::PartitionParameters> ConvertPartitionParameter(

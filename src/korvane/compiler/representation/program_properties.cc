@@ -45,8 +45,8 @@ void ProgramProperties::SetStringProperty(std::string_view name,
 
 void ProgramProperties::Merge(const ProgramProperties& other) {
   for (const auto& [name, value] : other.integers_) {
-    const auto [mine, added] = integers_.emplace(name, value);
-    CHECK_EQ(mine->second, value) << name;
+    integers_.emplace(name, value);
+    CHECK(GetIntegerProperty(name) == other.GetIntegerProperty(name)) << name;
   }
   for (const auto& [name, values] : other.strings_) {
     std::vector<std::string>& mine = strings_[name];
