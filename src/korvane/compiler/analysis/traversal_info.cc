@@ -294,6 +294,7 @@ void TraversalInfo::FindBaseIterations(BufferAccesses* accesses) {
                                          : IterationOf(others.back()));
   }
 
+  VLOG(2) << "Buffer access information: ";
   const Instruction* previous = nullptr;
   for (const Instruction* access : sheets) {
     const int32_t iteration = BaseIterationOf(access);

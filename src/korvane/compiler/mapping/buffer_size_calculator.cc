@@ -32,6 +32,14 @@ int32_t RoundUpToBlock(int64_t length) {
       base::RoundUpToCongruent(length, kNocDataBlockHeight, 0));
 }
 
+std::string ToText(const BufferStats& stats) {
+  base::TextStream text;
+  text << "write lines " << stats.write_lines << ", lines from prev "
+       << stats.lines_from_prev << ", lines from current "
+       << stats.lines_from_current << ", reuse lines " << stats.reuse_lines;
+  return text.str();
+}
+
 // Rows that the programs of a buffer's readers and writers want on top. Whoever
 // asks for none still asks for whole rows.
 std::optional<int32_t> ExtraRows(const PipelineBuffer& buffer) {
@@ -191,6 +199,10 @@ void BufferSizeCalculator::RunPipeline(const Buffers& sliding_buffers) {
 LineBufferSize BufferSizeCalculator::SizeOfImage(PipelineBuffer* buffer) const {
   const std::optional<int32_t> extra_rows = ExtraRows(*buffer);
   const BufferStats& stats = rows_->GetBufferStats(*buffer);
+  VLOG(2) << "Buffer statistics on y for " << buffer->name() << ": "
+          << ToText(stats) << ", min required lines "
+          << stats.min_required_lines << ", enable sb "
+          << !stats.sliding_buffer_disabled;
   LineBufferSize size;
   if (!extra_rows.has_value() && WantsSlidingBuffer(*buffer) &&
       CanUseSlidingBuffer(*buffer)) {
@@ -239,6 +251,12 @@ LineBufferSize BufferSizeCalculator::SlidingSize(
   size.reuse_rows =
       KeepsReusedRows(buffer) ? y.lines_from_current.end - size.sb_rows : 0;
 
+  VLOG(2) << "Buffer statistics on x for " << buffer.name() << ": "
+          << ToText(x);
+  VLOG(2) << "Sliding buffer params: fb_rows " << size.fb_rows << ", sb_rows "
+          << size.sb_rows << ", sb_cols " << size.sb_cols << ", reuse rows "
+          << size.reuse_rows;
+
   base::TextStream reason;
   const int64_t width = buffer.image_region().GetWidth();
   if (x.sliding_buffer_disabled || y.sliding_buffer_disabled) {
@@ -272,7 +290,9 @@ LineBufferSize BufferSizeCalculator::SlidingSize(
   } else {
     size.fb_offset = CalculateFbOffset(buffer, size.sb_rows);
     if (size.fb_offset % kNocDataBlockHeight == 0) return size;
-    reason << "unaligned fb_offset: " << size.fb_offset;
+    VLOG(2) << "Disabling sliding buffer for " << buffer.name()
+            << " due to unaligned fb_offset: " << size.fb_offset;
+    return {};
   }
   VLOG(2) << "Disabling sliding buffer for " << buffer.name() << ": "
           << reason.str();

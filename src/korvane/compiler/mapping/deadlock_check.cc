@@ -25,11 +25,17 @@ class LinkDependencies {
   // A transfer holds each link until the next one is free.
   void AddTransfer(const PipelineNode& from, const PipelineNode& to) {
     if (!from.HasMappedIpuNode() || !to.HasMappedIpuNode()) return;
-    const std::vector<Link> path =
-        noc_.GetNocPath(from.GetMappedIpuNode()->hardware_number(),
-                        to.GetMappedIpuNode()->hardware_number());
+    const int32_t start = from.GetMappedIpuNode()->hardware_number();
+    const int32_t end = to.GetMappedIpuNode()->hardware_number();
+    VLOG(3) << "Calculating path from node " << start << " to node " << end;
+    const std::vector<Link> path = noc_.GetNocPath(start, end);
+    if (path.size() < 2) VLOG(3) << "  No channel dependencies on this path";
     for (size_t i = 1; i < path.size(); ++i) {
-      graph_.AddEdge(Find(path[i - 1]), Find(path[i]));
+      const Link& held = path[i - 1];
+      const Link& next = path[i];
+      VLOG(3) << "  Channel dependency between " << held.first << "->"
+              << held.second << " and " << next.first << "->" << next.second;
+      graph_.AddEdge(Find(held), Find(next));
     }
   }
 

@@ -106,7 +106,6 @@ util::StatusOr<std::unique_ptr<DataBlob>> MakeDataBlob(
     blob->SetPartitioning(buffer.GetPartitionParameters(),
                           program_buffer.partition_minimum_size);
   }
-  VLOG(2) << "Adding data blob: " << *blob;
   return blob;
 }
 
@@ -175,6 +174,9 @@ class Builder {
       }
       RETURN_IF_ERROR(blob->AddIpuLocation(location));
       blobs_[{&buffer, reader}] = blob;
+    }
+    for (const auto& [key, blob] : blobs) {
+      VLOG(2) << "Adding data blob: " << *blob;
     }
     return util::OkStatus();
   }

@@ -17,6 +17,8 @@ using analysis::Dimension;
 PipelineRunner::PipelineRunner(
     Dimension dimension, const Pipeline& pipeline,
     const std::set<const PipelineBuffer*>& sliding_candidates) {
+  VLOG(2) << "Build pipeline runner: x_dimension "
+          << (dimension == Dimension::kColumns);
   for (const PipelineBuffer* buffer : pipeline.buffers()) {
     if (!buffer->IsImage()) continue;
     buffers_.emplace(
@@ -38,6 +40,7 @@ PipelineRunner::~PipelineRunner() = default;
 
 void PipelineRunner::AddStage(PipelineStage* stage, Dimension dimension) {
   if (!stage->HasImageInputBuffer() && !stage->HasImageOutputBuffer()) return;
+  VLOG(3) << "Initialize access map for " << stage->name();
   std::vector<BufferAccessPair> accesses =
       analysis::GetBufferAccessList(*stage, dimension);
   if (dimension == Dimension::kRows) {
@@ -115,6 +118,9 @@ bool PipelineRunner::IsFinished() const {
 
 void PipelineRunner::Run() {
   VLOG(2) << "Running pipeline runner:";
+  for (const StageRunner* stage : stages_) {
+    VLOG(3) << "Adding target stage " << stage->name();
+  }
   while (!IsFinished()) {
     if (!RunStages(stages_, WritePolicy::kNormal)) {
       CHECK(ForceWrites()) << "Deadlock in pipeline runner!";
@@ -161,12 +167,16 @@ PipelineRunner::Stages PipelineRunner::InOrderOfNeed(Stages stages) {
 }
 
 base::Graph<StageRunner*> PipelineRunner::BuildDependencyGraph() const {
+  VLOG(3) << "Build dependency graph";
   base::Graph<StageRunner*> graph(stages_);
   for (StageRunner* stage : stages_) {
     if (stage->IsFinished()) continue;
     const StageRunner::Access& access = stage->next_access();
     if (access.type == BUFFER_READ_START) {
-      graph.AddEdge(stage, writers_.at(&access.buffer->buffer()));
+      StageRunner* const writer = writers_.at(&access.buffer->buffer());
+      VLOG(3) << "  adding reader to writer edge: " << stage->name() << " -> "
+              << writer->name();
+      graph.AddEdge(stage, writer);
       continue;
     }
     CHECK_NE(access.type, BUFFER_WRITE_END) << *stage->stage();
@@ -177,6 +187,8 @@ base::Graph<StageRunner*> PipelineRunner::BuildDependencyGraph() const {
       // Readers that wait for this write don't keep it from happening.
       if (output.CanRead(output.buffer().ReaderIndex(reader)) ||
           !stage->CanSlide(output)) {
+        VLOG(3) << "  adding writer to reader edge: " << stage->name() << " -> "
+                << reader->name();
         graph.AddEdge(stage, readers_.at(reader));
       }
     }

@@ -100,6 +100,7 @@ bool CanUseSlidingBuffer(const PipelineBuffer& buffer) {
 int32_t CalculateFbOffset(const PipelineBuffer& buffer, int32_t sliding_rows) {
   const PipelineStage& stage = *buffer.GetUniqueWriter();
   const StageCursor writer = WriteCursor(buffer, /*at_start=*/true);
+  VLOG(2) << "Calculating fb_offset for " << buffer << " " << writer;
   // Programs may leave out the first rows of a step, which count nevertheless.
   const base::Range& rows = writer.stage_range();
   const int64_t first_row = stage.IsDmaStage()

@@ -154,6 +154,8 @@ util::Status PipelineShapeCalculator::ApplySeed(const SeedStage& seed,
       FindOrDie(reshape_info_.stage_node_map(), seed.stage_id()).entry();
   if (nodes.empty()) return util::OkStatus();
 
+  VLOG(2) << "Split seed range: stage id " << seed.stage_id() << ", range "
+          << range;
   // Copies of a stage share its columns and each do all rows.
   std::vector<base::Range> pieces(nodes.size(), range);
   if (dimension_ == COLUMNS) {
@@ -161,7 +163,10 @@ util::Status PipelineShapeCalculator::ApplySeed(const SeedStage& seed,
   }
   for (int i = 0; i < nodes.size(); ++i) {
     const base::Range limits = GetMaxRange(nodes[i]);
-    if (limits.IsValid()) pieces[i] = Intersect(pieces[i], limits);
+    if (!limits.IsValid()) continue;
+    VLOG(2) << "Applying max range " << limits << " to seed range "
+            << pieces[i];
+    pieces[i] = Intersect(pieces[i], limits);
   }
 
   // A copy for which nothing is left repeats a block of the nearest one before
@@ -220,6 +225,7 @@ util::Status PipelineShapeCalculator::ProcessEdge(const DataEdge& edge) {
 }
 
 util::Status PipelineShapeCalculator::AlignOutputEdge(const DataEdge& edge) {
+  VLOG(2) << "  align output edge: " << edge;
   const base::Range& buffer = GetNodeRange(edge.dest_id());
   RETURN_IF_ERROR(UpdateNodeRange(
       edge.dest_id(), base::RoundDownToCongruent(buffer.start, kBlockSize, 0),
@@ -274,8 +280,12 @@ util::Status PipelineShapeCalculator::UpdateNodeRange(int32_t node,
            << "Image of unsuitable size: node " << node << " would cover ("
            << start << ":" << end << ") in dimension " << dimension_;
   }
-  node_ranges_[node].Union(
-      {static_cast<int32_t>(start), static_cast<int32_t>(end)});
+  const base::Range added = {static_cast<int32_t>(start),
+                             static_cast<int32_t>(end)};
+  base::Range& range = node_ranges_[node];
+  range.Union(added);
+  VLOG(2) << "    updating node " << node << " with " << added << ", new range "
+          << range;
   return util::OkStatus();
 }
 

@@ -20,6 +20,7 @@ namespace {
 util::StatusOr<SeedRanges> FindSeedRanges(
     const PipelineReshapeInfo& reshape_info, const PipelineShape& shape,
     ImageDimension dimension) {
+  VLOG(2) << "Find seed range: dimension " << dimension << ", shape " << shape;
   SeedRanges ranges;
   for (const auto& seed : reshape_info.seed_stage()) {
     const ImageShape* const image =
@@ -100,10 +101,14 @@ util::StatusOr<std::vector<SeedRanges>> SplitSeedRanges(
     return util::MakeInvalidArgumentStatus()
            << "Image too wide: it would take " << num_splits << " stripes";
   }
+  VLOG(2) << "Seed ranges:";
   std::vector<SeedRanges> stripes(num_splits);
   for (const auto& seed : reshape_info.seed_stage()) {
     const std::vector<base::Range> pieces = SplitRangeEvenly(
         columns.at(seed.stage_id()), num_splits, seed.split_alignment());
+    VLOG(2) << "  stage " << seed.stage_id() << ": target range "
+            << target.at(seed.stage_id()) << ", splits"
+            << RangesToString(pieces);
     for (size_t i = 0; i < pieces.size(); ++i) {
       stripes[i].emplace(seed.stage_id(), pieces[i]);
     }

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "base/check.h"
+#include "base/text_stream.h"
+#include "base/vlog.h"
 #include "korvane/base/integer_math.h"
 #include "korvane/compiler/pipeline_ir/pipeline_ir_util.h"
 #include "util/task/status_builder.h"
@@ -56,6 +58,8 @@ util::StatusOr<const ImageShape*> GetBufferShape(const PipelineShape& shape,
 std::vector<base::Range> SplitRangeEvenly(const base::Range& range,
                                           int32_t num_splits,
                                           int32_t split_alignment) {
+  VLOG(2) << "Split range evenly: " << range << ", num_splits " << num_splits
+          << ", alignment " << split_alignment;
   CHECK_GE(num_splits, 1);
   CHECK_EQ(range.start % split_alignment, 0) << "in " << range;
   const int64_t step = base::RoundUpToCongruent(
@@ -71,7 +75,14 @@ std::vector<base::Range> SplitRangeEvenly(const base::Range& range,
         static_cast<int32_t>(std::min<int64_t>(range.end, start + step - 1));
     next += step;
   }
+  VLOG(2) << "  split ranges:" << RangesToString(pieces);
   return pieces;
+}
+
+std::string RangesToString(const std::vector<base::Range>& ranges) {
+  base::TextStream text;
+  for (const base::Range& range : ranges) text << " " << range;
+  return text.str();
 }
 
 bool PipelineShapesEqual(const PipelineShape& a, const PipelineShape& b) {

@@ -2,6 +2,7 @@
 #define KORVANE_COMPILER_PIPELINE_IR_PIPELINE_SHAPE_UTIL_H_
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "korvane/base/range.h"
@@ -28,6 +29,9 @@ util::StatusOr<const ImageShape*> GetBufferShape(const PipelineShape& shape,
 std::vector<base::Range> SplitRangeEvenly(const base::Range& range,
                                           int32_t num_splits,
                                           int32_t split_alignment);
+
+// " 0:39 40:79", for logs.
+std::string RangesToString(const std::vector<base::Range>& ranges);
 
 // Whether both have the same stages and buffers, each with the same region.
 bool PipelineShapesEqual(const PipelineShape& a, const PipelineShape& b);

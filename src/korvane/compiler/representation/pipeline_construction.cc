@@ -12,6 +12,7 @@
 #include "absl/strings/str_join.h"
 #include "base/check.h"
 #include "base/log.h"
+#include "base/vlog.h"
 #include "korvane/base/parse_number.h"
 #include "util/task/status_builder.h"
 
@@ -74,10 +75,18 @@ class BufferFinder {
 };
 
 void Disconnect(PipelineStage* stage) {
-  const std::vector<PipelineBuffer*> inputs = stage->input_buffers();
-  for (PipelineBuffer* buffer : inputs) buffer->DisconnectReader(stage);
   const std::vector<PipelineBuffer*> outputs = stage->output_buffers();
-  for (PipelineBuffer* buffer : outputs) buffer->DisconnectWriter(stage);
+  for (PipelineBuffer* buffer : outputs) {
+    VLOG(2) << "Disconnect output buffer " << buffer->name() << " for stage "
+            << stage->name();
+    buffer->DisconnectWriter(stage);
+  }
+  const std::vector<PipelineBuffer*> inputs = stage->input_buffers();
+  for (PipelineBuffer* buffer : inputs) {
+    VLOG(2) << "Disconnect input buffer " << buffer->name() << " for stage "
+            << stage->name();
+    buffer->DisconnectReader(stage);
+  }
 }
 
 void ConnectComputeStage(PipelineStage* stage, BufferFinder* buffers) {
@@ -273,7 +282,10 @@ util::Status FinalizePipeline(Pipeline* pipeline) {
 util::Status ReconnectStages(const std::vector<PipelineStage*>& stages,
                              Pipeline* pipeline) {
   BufferFinder buffers(pipeline);
-  for (PipelineStage* stage : stages) Disconnect(stage);
+  for (PipelineStage* stage : stages) {
+    VLOG(2) << "Resolve buffers for " << *stage;
+    Disconnect(stage);
+  }
   for (PipelineStage* stage : stages) {
     if (stage->IsDmaStage()) continue;
     stage->program()->set_pipeline(pipeline);
