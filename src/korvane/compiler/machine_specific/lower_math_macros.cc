@@ -159,100 +159,11 @@ void LowerConditions(Instruction* instruction, int conditions) {
   if (instruction->Opcode() != OPCODE_sel) SetWidth(instruction, 16);
 }
 
-// Only some processors have carries and overflows, and these tie the flag's
-// register to another one.
 bool HasFlag(const Instruction& i) {
   return (i.Opcode() == OPCODE_add || i.Opcode() == OPCODE_sub) &&
          (i.HasModifier(INSTRUCTION_MODIFIER_ci) ||
           i.HasModifier(INSTRUCTION_MODIFIER_co) ||
           i.HasModifier(INSTRUCTION_MODIFIER_ov));
-}
-
-void LowerFlags(Instruction* instruction) {
-  const bool subtracts = instruction->Opcode() == OPCODE_sub;
-  const bool is_signed = instruction->is_signed();
-  InstructionModifiers modifiers = instruction->modifiers();
-  for (const InstructionModifier flag :
-       {INSTRUCTION_MODIFIER_ci, INSTRUCTION_MODIFIER_co,
-        INSTRUCTION_MODIFIER_ov}) {
-    modifiers.Remove(flag);
-  }
-  const Emitter emit(instruction, modifiers);
-  const Emitter logic(instruction, InstructionModifiers::Unsigned16());
-  Operand* const a = instruction->Input(0);
-  Operand* const b = instruction->Input(1);
-  Operand* const carry = instruction->HasModifier(INSTRUCTION_MODIFIER_ci)
-                             ? instruction->Input(2)
-                             : nullptr;
-  Operand* result = emit(instruction->Opcode(), {a, b});
-  if (carry != nullptr) {
-    // A difference without a carry has borrowed.
-    result =
-        emit(instruction->Opcode(),
-             {result,
-              emit(OPCODE_sel, {carry, subtracts ? 0 : 1, subtracts ? 1 : 0})});
-  }
-  if (instruction->GetNumDataOutputs() < 2) {
-    return ReplaceByResult(instruction, result);
-  }
-  Operand* flag = nullptr;
-  if (is_signed && instruction->HasModifier(INSTRUCTION_MODIFIER_ov)) {
-    flag = emit(OPCODE_slt, {OtherSign(emit, subtracts, a, b, result), 0});
-  } else {
-    // Whether the result is below 0, or without a sign, a sum has no carry.
-    Operand* const limit = subtracts ? b : emit(OPCODE_not, {b});
-    if (carry == nullptr) {
-      flag = emit(subtracts ? OPCODE_slt : OPCODE_sle, {a, limit});
-    } else {
-      flag = logic(OPCODE_por,
-                   {emit(OPCODE_slt, {a, limit}),
-                    logic(OPCODE_pand, {emit(OPCODE_seq, {a, limit}),
-                                        logic(OPCODE_pnot, {carry})})});
-    }
-    const bool is_below = instruction->HasModifier(INSTRUCTION_MODIFIER_ov)
-                              ? subtracts
-                              : is_signed && !subtracts;
-    if (!is_below) flag = logic(OPCODE_pnot, {flag});
-  }
-  ReplaceByResults(instruction, {emit(OPCODE_mov, {result}), flag});
-}
-
-// How many bits the instruction cuts off its product.
-int32_t FractionBits(const Instruction& i) {
-  return i.Opcode() == OPCODE_mulhi ? i.width() : i.modifiers().fraction_bits();
-}
-
-// Processors cut 8 or 12 bits off their products of 16 bits.
-bool HasOtherFraction(const Instruction& i) {
-  const int32_t bits = FractionBits(i);
-  return (i.Opcode() == OPCODE_mul || i.Opcode() == OPCODE_mad ||
-          i.Opcode() == OPCODE_msub || i.Opcode() == OPCODE_mulhi) &&
-         i.width() == 16 && bits != 0 && bits != 8 && bits != 12;
-}
-
-// Has the whole product, and then shifts it.
-Operand* MultiplyInSteps(Instruction* multiply) {
-  const bool is_signed = multiply->is_signed();
-  const Emitter narrow(multiply, is_signed
-                                     ? InstructionModifiers::Signed16()
-                                     : InstructionModifiers::Unsigned16());
-  const Emitter wide(multiply, WithSign({INSTRUCTION_MODIFIER_b32}, is_signed));
-  // The wide product reads both with this sign.
-  const auto read = [&](int input) {
-    return narrow(OPCODE_mov, {multiply->Input(input)});
-  };
-  const int64_t rounding = multiply->modifiers().rounding_addend();
-  Operand* product = wide(OPCODE_mul, {read(0), read(1)});
-  if (rounding != 0) product = wide(OPCODE_add, {product, rounding});
-  Operand* const result = wide(OPCODE_shr, {product, FractionBits(*multiply)});
-  switch (multiply->Opcode()) {
-    case OPCODE_mad:
-      return narrow(OPCODE_add, {result, multiply->Input(2)});
-    case OPCODE_msub:
-      return narrow(OPCODE_sub, {result, multiply->Input(2)});
-    default:
-      return narrow(OPCODE_mov, {result});
-  }
 }
 
 }  // namespace
@@ -277,10 +188,6 @@ util::Status LowerMathMacros::TryTranslate() {
       LowerTest(i);
     } else if (const int conditions = CountWideConditions(*i)) {
       LowerConditions(i, conditions);
-    } else if (HasFlag(*i)) {
-      LowerFlags(i);
-    } else if (HasOtherFraction(*i)) {
-      ReplaceByResult(i, MultiplyInSteps(i));
     }
   });
   return status_;

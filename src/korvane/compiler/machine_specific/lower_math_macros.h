@@ -6,9 +6,8 @@
 namespace korvane::translation {
 
 // Replaces arithmetic that no processor, or not this one, has instructions for:
-// absd, sums and differences with ".sat" or a carry, products with an unusual
-// fraction, predicates that numbers give by their bits, and where needed avg of
-// signed numbers, abs and absadd.
+// absd, sums and differences with ".sat", predicates that numbers give by their
+// bits, and where needed avg of signed numbers, abs and absadd.
 class LowerMathMacros final : public FallibleTranslation {
  public:
   struct Options {

@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "absl/strings/str_cat.h"
 #include "absl/strings/str_replace.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -45,35 +44,7 @@ dump$s$w <- t2;
 
 INSTANTIATE_TEST_SUITE_P(Macros, MathMacroTest,
                          testing::Values("absd", "absadd", "avg", "add.sat",
-                                         "sub.sat", "mul.f4", "mul.f16.rtn",
-                                         "mulhi"));
-
-TEST(LowerMathMacrosTest, ComputesCarriesAndOverflows) {
-  for (const char* const code :
-       {"add$s.co$w t2, p1 <- t0, t1;", "sub$s.co$w t2, p1 <- t0, t1;",
-        "add$s.ov$w t2, p1 <- t0, t1;", "sub$s.ov$w t2, p1 <- t0, t1;",
-        "add$s.ci.co$w t2, p1 <- t0, t1, p0;",
-        "sub$s.ci.co$w t2, p1 <- t0, t1, p0;",
-        "add$s.ci.ov$w t2, p1 <- t0, t1, p0;",
-        "sub$s.ci.ov$w t2, p1 <- t0, t1, p0;"}) {
-    for (const char* const width : {".b8", ".b16", ".b32"}) {
-      for (const char* const sign : {"", ".s"}) {
-        ArithmeticCase sum;
-        sum.code = absl::StrReplaceAll(
-            absl::StrCat("def$s$w t0; def$s$w t1; def t3; slt p0 <- t3, 30000;",
-                         code, "sel t4 <- p1, 1, 0; dump$s$w <- t2;",
-                         "dump <- t4;"),
-            {{"$s", sign}, {"$w", width}});
-        sum.pass = [](Program* program) {
-          LowerMathMacros(program, {}).Translate();
-        };
-        sum.result = Not(ContainsRegex("\\.(ci|co|ov)"));
-        sum.rounds = 5000;
-        CheckArithmetic(sum);
-      }
-    }
-  }
-}
+                                         "sub.sat"));
 
 std::string Lower(const char* code, const LowerMathMacros::Options& options) {
   const auto program = ReadCode(code);
