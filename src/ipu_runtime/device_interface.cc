@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
-#include <memory>
 #include <vector>
 
 #include "absl/strings/str_cat.h"
@@ -271,39 +270,48 @@ bool GetCopyInfo(ImxCopyDeviceBufferInfo* info) {
                   "ImxDefaultCopyDeviceBufferInfo(&device_copy_info)");
 }
 
-// After a failure, the device is replaced. Whoever gives it back holds the lock
-// until nobody else has it.
-int Finish(bool has_succeeded, std::shared_ptr<ImxDevice> device) {
-  if (has_succeeded) return 0;
-  const ImxDevice* const failed = device.get();
-  device.reset();
-  IpuHardware& hardware = IpuHardware::GetInstance();
-  absl::MutexLock lock(&hardware.pipeline_mutex());
-  hardware.ReplaceDevice(failed);
-  return kFailure;
-}
-
 int CopyToDevice(void* user_context, halide_buffer_t* buffer) {
   int error = Malloc(user_context, buffer);
   if (error != 0) return error;
   if (buffer->host == nullptr) return ReportUnmet("buf->host && buf->device");
-  IpuHardware& hardware = IpuHardware::GetInstance();
   ImxDeviceBuffer* const memory = FindDeviceHandle(*buffer)->buffer;
+  IpuHardware& hardware = IpuHardware::GetInstance();
+  absl::MutexLock lock(&hardware.pipeline_mutex());
   hardware.FinishJobsWith(memory);
-  std::shared_ptr<ImxDevice> device = hardware.GetOrAcquireDevice();
+  ImxDevice* const device = hardware.GetOrAcquireDevice();
   if (device == nullptr) return kFailure;
   error = FillSharedMemory(user_context, *buffer);
   if (error != 0) return error;
   ImxCopyDeviceBufferInfo info;
   if (!GetCopyInfo(&info)) return kFailure;
   hardware.MarkWritten(memory);
-  const bool has_succeeded =
-      Succeeds(ImxCopyDeviceBufferFromHostVaddrDeferred(device.get(), &info,
-                                                        nullptr, memory),
+  if (Succeeds(ImxCopyDeviceBufferFromHostVaddrDeferred(device, &info, nullptr,
+                                                        memory),
                "ImxCopyDeviceBufferFromHostVaddrDeferred( "
                "get_or_acquire_ipu_hardware_handle(), &device_copy_info, "
-               "host_vaddr_to_transfer, imx_buffer)");
-  return Finish(has_succeeded, std::move(device));
+               "host_vaddr_to_transfer, imx_buffer)")) {
+    return 0;
+  }
+  hardware.GiveUpDevice();
+  return kFailure;
+}
+
+// Into the memory that both see.
+int FetchSharedMemory(ImxDeviceBuffer* memory) {
+  IpuHardware& hardware = IpuHardware::GetInstance();
+  if (hardware.WaitForJobs(memory) != 0) return kFailure;
+  absl::MutexLock lock(&hardware.pipeline_mutex());
+  ImxDevice* const device = hardware.GetOrAcquireDevice();
+  ImxCopyDeviceBufferInfo info;
+  if (device == nullptr || !GetCopyInfo(&info)) return kFailure;
+  if (Succeeds(ImxCopyDeviceBufferToHostVaddr(device, &info, memory, nullptr),
+               "ImxCopyDeviceBufferToHostVaddr( "
+               "get_or_acquire_ipu_hardware_handle(), &device_copy_info, "
+               "imx_buffer, host_vaddr_to_transfer)")) {
+    return 0;
+  }
+  hardware.GiveUpDevice();
+  return kFailure;
 }
 
 int CopyToHost(void* user_context, halide_buffer_t* buffer) {
@@ -311,18 +319,7 @@ int CopyToHost(void* user_context, halide_buffer_t* buffer) {
   if (buffer->host == nullptr || handle == nullptr) {
     return ReportUnmet("buf->host && buf->device");
   }
-  IpuHardware& hardware = IpuHardware::GetInstance();
-  if (hardware.WaitForJobs(handle->buffer) != 0) return kFailure;
-  std::shared_ptr<ImxDevice> device = hardware.GetOrAcquireDevice();
-  ImxCopyDeviceBufferInfo info;
-  if (device == nullptr || !GetCopyInfo(&info)) return kFailure;
-  const bool has_succeeded =
-      Succeeds(ImxCopyDeviceBufferToHostVaddr(device.get(), &info,
-                                              handle->buffer, nullptr),
-               "ImxCopyDeviceBufferToHostVaddr( "
-               "get_or_acquire_ipu_hardware_handle(), &device_copy_info, "
-               "imx_buffer, host_vaddr_to_transfer)");
-  const int error = Finish(has_succeeded, std::move(device));
+  const int error = FetchSharedMemory(handle->buffer);
   if (error != 0) return error;
   const uint8_t* const shared = GetHostAddress(handle);
   if (shared == nullptr) return kFailure;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <numeric>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include "base/log_capture.h"
@@ -158,38 +157,6 @@ TEST_F(DeviceInterfaceTest, AFailedJobMakesCopiesFail) {
   EXPECT_NE(halide_device_sync(nullptr, &image.buffer), 0);
   EXPECT_EQ(halide_device_free(nullptr, &image.buffer), 0);
 }
-
-class CopyTest : public DeviceInterfaceTest,
-                 public testing::WithParamInterface<const char*> {};
-
-TEST_P(CopyTest, ThatFailsLetsAnotherThreadGiveTheDeviceBack) {
-  IpuHardware& hardware = IpuHardware::GetInstance();
-  ASSERT_EQ(hardware.AcquireCounted(), 0);
-  std::thread other;
-  fake_.during_copies = [&] {
-    other = std::thread([&] { EXPECT_EQ(hardware.ReleaseCounted(), 0); });
-    while (hardware.device() != nullptr) std::this_thread::yield();
-  };
-  fake_.Fail(GetParam(), IMX_FAILURE);
-  TestBuffer image(8, {{0, 20, 1}, {0, 10, 64}});
-  ASSERT_EQ(Malloc(&image), 0);
-  const halide_device_interface_t* const device = halide_ipu_device_interface();
-  if (std::string(GetParam()) == "ImxCopyDeviceBufferToHostVaddr") {
-    image->set_device_dirty();
-    EXPECT_NE(halide_copy_to_host(nullptr, &image.buffer), 0);
-  } else {
-    image->set_host_dirty();
-    EXPECT_NE(halide_copy_to_device(nullptr, &image.buffer, device), 0);
-  }
-  other.join();
-  EXPECT_EQ(halide_device_free(nullptr, &image.buffer), 0);
-}
-
-INSTANTIATE_TEST_SUITE_P(
-    DeviceInterface, CopyTest,
-    testing::Values("ImxCopyDeviceBufferToHostVaddr",
-                    "ImxCopyDeviceBufferFromHostVaddrDeferred"),
-    [](const auto& info) { return std::string(info.param); });
 
 struct CropCase {
   const char* name;

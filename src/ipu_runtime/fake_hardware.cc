@@ -14,7 +14,7 @@ FakeHardwareTest::~FakeHardwareTest() {
 }
 
 int FakeHardwareTest::CountObjects() {
-  IpuHardware::GetInstance().Acquire();  // After a failure, one is on its way.
+  IpuHardware::GetInstance().Acquire();
   return fake_.CountObjects() - fake_.num_objects["device"];
 }
 

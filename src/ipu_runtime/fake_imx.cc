@@ -18,8 +18,8 @@ namespace {
 template <typename T>
 class Counted {
  public:
-  Counted() { FakeImx::Get().ChangeCount(T::kName, 1); }
-  ~Counted() { FakeImx::Get().ChangeCount(T::kName, -1); }
+  Counted() { ++FakeImx::Get().num_objects[T::kName]; }
+  ~Counted() { --FakeImx::Get().num_objects[T::kName]; }
   Counted(const Counted&) = delete;
 };
 
@@ -136,12 +136,6 @@ ImxPrecompiledGraphs* GetPreloadedGraphs() {
 // What has a name, but no work to do.
 ImxError Note(const char* function) { return FakeImx::Get().Call(function); }
 
-ImxError NoteCopy(const char* function) {
-  const FakeImx& fake = FakeImx::Get();
-  if (fake.during_copies) fake.during_copies();
-  return Note(function);
-}
-
 template <typename T>
 ImxError Delete(const char* function, T* object) {
   const ImxError error = Note(function);
@@ -238,41 +232,30 @@ void FakeImx::SetGraph(const std::string& name, GraphFunction function) {
   graphs[name] = std::move(function);
 }
 
-void FakeImx::ChangeCount(const std::string& type, int difference) {
-  const std::lock_guard lock(mutex_);
-  num_objects[type] += difference;
-}
-
 void FakeImx::Fail(const std::string& function, ImxError error) {
-  const std::lock_guard lock(mutex_);
   next_errors_[function] = error;
 }
 
 void FakeImx::FailAlways(const std::string& function, ImxError error) {
-  const std::lock_guard lock(mutex_);
   errors_[function] = error;
 }
 
 void FakeImx::Repair() {
-  const std::lock_guard lock(mutex_);
   next_errors_.clear();
   errors_.clear();
 }
 
 int FakeImx::Count(const std::string& function) const {
-  const std::lock_guard lock(mutex_);
   return static_cast<int>(std::count(calls.begin(), calls.end(), function));
 }
 
 int FakeImx::CountObjects() const {
-  const std::lock_guard lock(mutex_);
   int count = 0;
   for (const auto& [type, number] : num_objects) count += number;
   return count;
 }
 
 ImxError FakeImx::Call(const char* function) {
-  const std::lock_guard lock(mutex_);
   calls.push_back(function);
   const auto next = next_errors_.find(function);
   if (next != next_errors_.end()) {
@@ -368,12 +351,12 @@ ImxError ImxDefaultCopyDeviceBufferInfo(ImxCopyDeviceBufferInfo*) {
 ImxError ImxCopyDeviceBufferToHostVaddr(ImxDevice*,
                                         const ImxCopyDeviceBufferInfo*,
                                         ImxDeviceBuffer*, void*) {
-  return NoteCopy(__func__);
+  return Note(__func__);
 }
 
 ImxError ImxCopyDeviceBufferFromHostVaddrDeferred(
     ImxDevice*, const ImxCopyDeviceBufferInfo*, const void*, ImxDeviceBuffer*) {
-  return NoteCopy(__func__);
+  return Note(__func__);
 }
 
 // --- Nodes

@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <functional>
 #include <map>
-#include <mutex>
 #include <set>
 #include <string>
 #include <vector>
@@ -58,8 +57,8 @@ struct FakeRun {
 //   fake.SetGraph("ipu_PyramidLaplaceLayer_cluster0", [](FakeRun* run) {...});
 //   fake.Fail("ImxCreateJob", IMX_FAILURE);
 //
-// Asynchronous jobs run when somebody waits for them. One at a time exists. One
-// thread uses it, while another may get a new device.
+// Asynchronous jobs run when somebody waits for them. One at a time exists, on
+// one thread.
 class FakeImx {
  public:
   using GraphFunction = std::function<void(FakeRun* run)>;
@@ -80,9 +79,6 @@ class FakeImx {
   // Nodes, graphs, jobs, devices and buffers that nobody has deleted.
   int CountObjects() const;
 
-  // Called by each copy to or from a device, if there is one.
-  std::function<void()> during_copies;
-
   // What the newest device was given.
   std::vector<std::string> device_options;
 
@@ -96,7 +92,6 @@ class FakeImx {
   static FakeImx& Get();
   // Notes the call. What it has to return.
   ImxError Call(const char* function);
-  void ChangeCount(const std::string& type, int difference);
 
   std::map<std::string, GraphFunction> graphs;
   std::map<std::string, int> num_objects;  // By type.
@@ -105,7 +100,6 @@ class FakeImx {
   std::vector<std::function<void()>> queue;
 
  private:
-  mutable std::mutex mutex_;
   std::map<std::string, ImxError> next_errors_;
   std::map<std::string, ImxError> errors_;
 };

@@ -25,15 +25,18 @@ void IpuHardware::AddOption(const std::string& key, const std::string& value) {
   // The first text of a command line is the program's name.
   if (options_.empty()) options_.push_back("dummy_binary");
   options_.push_back(absl::StrCat("--", key, "=", value));
-}
-
-DeviceKeeper::Options IpuHardware::options() const {
-  absl::MutexLock lock(&mutex_);
-  return options_;
+  has_new_options_ = true;
 }
 
 bool IpuHardware::HasNewOptions() const {
-  return options().size() != keeper_.num_options();
+  absl::MutexLock lock(&mutex_);
+  return has_new_options_;
+}
+
+std::vector<const char*> IpuHardware::GetOptions() const {
+  std::vector<const char*> options;
+  for (const std::string& option : options_) options.push_back(option.c_str());
+  return options;
 }
 
 void IpuHardware::SetAsync(bool is_async) {
@@ -48,13 +51,8 @@ bool IpuHardware::IsAsync() const {
 
 int IpuHardware::OpenSession() {
   absl::MutexLock lock(&mutex_);
-  return OpenSessionLocked();
-}
-
-int IpuHardware::OpenSessionLocked() {
   if (is_session_open_) return 0;
-  std::vector<const char*> options;
-  for (const std::string& option : options_) options.push_back(option.c_str());
+  const std::vector<const char*> options = GetOptions();
   if (!Succeeds(ImxSetCommandLineOptions(options.data(),
                                          static_cast<int32_t>(options.size())),
                 "ImxSetCommandLineOptions(simulator_options->get_argv(), "
@@ -67,19 +65,66 @@ int IpuHardware::OpenSessionLocked() {
 }
 
 int IpuHardware::Acquire() {
-  if (OpenSession() != 0) {
-    return ReportUnmet("open_ipu_session( false) == halide_error_code_success");
-  }
-  return keeper_.Acquire(options()) != nullptr
-             ? 0
-             : Report("create_ipu_hardware call failed");
+  absl::MutexLock pipeline_lock(&pipeline_mutex_);
+  return AcquireLocked();
 }
 
 int IpuHardware::AcquireCounted() {
-  const int error = Acquire();
   absl::MutexLock pipeline_lock(&pipeline_mutex_);
+  const int error = AcquireLocked();
   if (error == 0) ++num_counted_users_;
   return error;
+}
+
+int IpuHardware::AcquireLocked() {
+  if (device_ != nullptr && !has_failed_) return 0;
+  if (OpenSession() != 0) {
+    return ReportUnmet("open_ipu_session( false) == halide_error_code_success");
+  }
+  if (GiveBackDevice() != 0 || CreateDevice() != 0) {
+    return Report("create_ipu_hardware call failed");
+  }
+  has_failed_ = false;
+  return 0;
+}
+
+int IpuHardware::CreateDevice() {
+  absl::MutexLock lock(&mutex_);
+  ImxDeviceDescription description;
+  description.core_resource_description_mode = IMX_ALL_RESOURCES_DESCRIPTION;
+  const std::vector<const char*> options = GetOptions();
+  ImxDevice* device = nullptr;
+  if (!Succeeds(
+          ImxGetDeviceWithOptions(&description,
+                                  static_cast<int32_t>(options.size()),
+                                  options.data(), &device),
+          "ImxGetDeviceWithOptions(&device_description, num_simulator_options, "
+          "simulator_options, hw_handle)")) {
+    return kFailure;
+  }
+  if (device == nullptr) return ReportUnmet("s->hw_handle != NULL");
+  ImxResetDevice(device);
+  ImxDeviceIdentifier identifier;
+  if (!Succeeds(ImxGetDeviceIdentifier(device, &identifier),
+                "ImxGetDeviceIdentifier(s->hw_handle, &s->hw_identifier)")) {
+    ImxReleaseDevice(device);
+    return kFailure;
+  }
+  device_ = device;
+  device_hash_ = identifier.device_hash;
+  has_new_options_ = false;
+  return 0;
+}
+
+int IpuHardware::GiveBackDevice() {
+  if (device_ == nullptr) return 0;
+  if (!Succeeds(ImxReleaseDevice(device_), "ImxReleaseDevice(hw_handle)")) {
+    has_failed_ = true;
+    return kFailure;
+  }
+  device_ = nullptr;
+  device_hash_ = -1;
+  return 0;
 }
 
 int IpuHardware::ReleaseCounted() {
@@ -95,39 +140,32 @@ int IpuHardware::ReleaseLocked() {
   }
   if (--num_counted_users_ > 0) return 0;
   WaitForJobsLocked();
-  return keeper_.Release() ? 0 : kFailure;
+  return GiveBackDevice();
 }
 
-std::shared_ptr<ImxDevice> IpuHardware::GetOrAcquireDevice() {
-  std::shared_ptr<ImxDevice> device = keeper_.device();
-  if (device != nullptr) return device;
-  if (Acquire() != 0) Report("acquire_ipu_hardware(false) failed");
-  return keeper_.device();
+ImxDevice* IpuHardware::GetOrAcquireDevice() {
+  if (!has_failed_ && AcquireLocked() == 0) return device_;
+  Report("acquire_ipu_hardware(false) failed");
+  return nullptr;
 }
 
 void IpuHardware::KeepForJobs(std::shared_ptr<void> object,
                               const std::vector<ImxDeviceBuffer*>& inputs,
                               const std::vector<ImxDeviceBuffer*>& results) {
-  jobs_.push_back(std::move(object));
-  {
-    absl::MutexLock lock(&mutex_);
-    inputs_.insert(inputs.begin(), inputs.end());
-    for (const ImxDeviceBuffer* const result : results) {
-      results_.insert(result);
-      lost_.erase(result);
-    }
+  kept_.push_back(std::move(object));
+  inputs_.insert(inputs.begin(), inputs.end());
+  for (const ImxDeviceBuffer* const result : results) {
+    results_.insert(result);
+    lost_.erase(result);
   }
   // What goes wrong is known to those who wait for results.
-  if (jobs_.size() > kMaxKept) WaitForJobsLocked();
+  if (kept_.size() > kMaxKept) WaitForJobsLocked();
 }
 
 void IpuHardware::FinishJobsWith(const ImxDeviceBuffer* buffer) {
-  {
-    absl::MutexLock lock(&mutex_);
-    if (inputs_.count(buffer) == 0 && results_.count(buffer) == 0) return;
+  if (inputs_.count(buffer) != 0 || results_.count(buffer) != 0) {
+    WaitForJobsLocked();
   }
-  absl::MutexLock pipeline_lock(&pipeline_mutex_);
-  WaitForJobsLocked();
 }
 
 int IpuHardware::WaitForJobs(const ImxDeviceBuffer* buffer) {
@@ -139,57 +177,32 @@ int IpuHardware::WaitForJobs(const ImxDeviceBuffer* buffer) {
 }
 
 int IpuHardware::WaitForJobsLocked() {
-  const std::shared_ptr<ImxDevice> device = keeper_.device();
+  if (has_failed_) return kFailure;
   // Some may still run after the switch was turned off.
-  if (device == nullptr || (!IsAsync() && jobs_.empty())) return 0;
-  const bool has_succeeded = Succeeds(ImxWaitForQueueEmpty(device.get()),
-                                      "ImxWaitForQueueEmpty(hw_handle)");
-  {
-    absl::MutexLock lock(&mutex_);
-    if (!has_succeeded) lost_.insert(results_.begin(), results_.end());
-    inputs_.clear();
-    results_.clear();
-  }
-  if (!has_succeeded) {
-    keeper_.Replace(options(), std::exchange(jobs_, {}));
-    return kFailure;
-  }
+  if (device_ == nullptr || (!IsAsync() && kept_.empty())) return 0;
+  has_failed_ = !Succeeds(ImxWaitForQueueEmpty(device_),
+                          "ImxWaitForQueueEmpty(hw_handle)");
+  if (has_failed_) lost_.insert(results_.begin(), results_.end());
+  inputs_.clear();
+  results_.clear();
   // Newer jobs may use what belongs to older ones.
-  while (!jobs_.empty()) jobs_.pop_back();
-  return 0;
+  while (!kept_.empty()) kept_.pop_back();
+  return has_failed_ ? kFailure : 0;
 }
 
-void IpuHardware::ReplaceDevice(const ImxDevice* device) {
-  // Others' jobs end first. If one of them fails, the device is replaced, too.
-  if (device == keeper_.device().get() && WaitForJobsLocked() == 0) {
-    keeper_.Replace(options(), {});
-  }
-}
-
-bool IpuHardware::IsLost(const ImxDeviceBuffer* buffer) const {
-  absl::MutexLock lock(&mutex_);
-  return lost_.count(buffer) != 0;
-}
-
-void IpuHardware::MarkWritten(const ImxDeviceBuffer* buffer) {
-  absl::MutexLock lock(&mutex_);
-  lost_.erase(buffer);
+void IpuHardware::GiveUpDevice() {
+  WaitForJobsLocked();  // Others'.
+  has_failed_ = true;
 }
 
 ImxError IpuHardware::DeleteBuffer(ImxDeviceBuffer* buffer) {
   // The queue may get it.
   absl::MutexLock pipeline_lock(&pipeline_mutex_);
-  {
-    absl::MutexLock lock(&mutex_);
-    inputs_.erase(buffer);
-    results_.erase(buffer);
-    lost_.erase(buffer);
-  }
-  if (keeper_.DeleteAfterJobs(buffer)) return IMX_SUCCESS;
-  const std::shared_ptr<ImxDevice> device = keeper_.device();
-  return device != nullptr && !jobs_.empty()
-             ? ImxDeleteDeviceBufferAsync(buffer, device.get())
-             : ImxDeleteDeviceBuffer(buffer);
+  inputs_.erase(buffer);
+  results_.erase(buffer);
+  lost_.erase(buffer);
+  return kept_.empty() ? ImxDeleteDeviceBuffer(buffer)
+                       : ImxDeleteDeviceBufferAsync(buffer, device_);
 }
 
 ImxPrecompiledGraphs* IpuHardware::precompiled_graphs() const {
@@ -213,11 +226,11 @@ int IpuHardware::PreloadGraphs() {
     return kFailure;
   }
   if (!has_graphs) return 0;
-  if (Acquire() != 0) return kFailure;
+  if (AcquireLocked() != 0) return kFailure;
   ++num_counted_users_;
   ImxPrecompiledGraphs* graphs = precompiled_graphs();
   const bool has_succeeded = Succeeds(
-      ImxPreloadCompiledGraphsFromPipelineIrs(keeper_.device().get(), &graphs),
+      ImxPreloadCompiledGraphsFromPipelineIrs(device_, &graphs),
       "ImxPreloadCompiledGraphsFromPipelineIrs( get_ipu_hardware_handle(), "
       "get_precompiled_graphs_handle())");
   SetPrecompiledGraphs(graphs);

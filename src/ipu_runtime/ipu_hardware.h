@@ -9,7 +9,6 @@
 
 #include "absl/base/thread_annotations.h"
 #include "absl/synchronization/mutex.h"
-#include "ipu_runtime/device_keeper.h"
 #include "korvane/host_sw/api/imx.h"
 
 namespace ipu_runtime {
@@ -26,8 +25,9 @@ namespace ipu_runtime {
 //   ...
 //   if (hardware.WaitForJobs(result) != 0) ...
 //
-// A job that fails costs the device, which is replaced, and all jobs that were
-// queued behind it. Those who wait for them later find out by their results.
+// A job that fails costs the device and all jobs that were queued behind it.
+// Then all pipelines fail until somebody acquires a new device. Those who wait
+// for lost jobs later find out by their results.
 //
 // Functions that return an int return 0 or kFailure. Any thread may call.
 class IpuHardware {
@@ -45,21 +45,22 @@ class IpuHardware {
 
   int OpenSession();
 
-  // Creates the device if there is none, and keeps it for good, or at least
-  // until a counted user has released it.
+  // Creates the device if there is none or it has failed, and keeps it for
+  // good, or at least until a counted user has released it.
   int Acquire();
   int AcquireCounted();
   // Fails if the device cannot be given back. Whoever acquires it next tries
   // again.
   int ReleaseCounted();
-  // Null if it is not acquired. The second acquires it. It is not given back as
-  // long as somebody holds it.
-  std::shared_ptr<ImxDevice> device() const { return keeper_.device(); }
-  std::shared_ptr<ImxDevice> GetOrAcquireDevice();
+  // Acquires it if nobody has. Null if it has failed.
+  ImxDevice* GetOrAcquireDevice()
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
   // Programs are compiled for one of these. -1 without a device.
-  int32_t device_hash() const { return keeper_.device_hash(); }
+  int32_t device_hash() const ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_) {
+    return device_hash_;
+  }
 
-  // Held by the thread whose pipeline runs, until its job is over or queued:
+  // Held by the thread that uses the device, until its job is over or queued:
   // pipelines borrow the same graphs, and an image processor on another chip
   // gets its commands on the way. Whoever waits for jobs holds it, too, as that
   // fails when new ones come.
@@ -73,17 +74,22 @@ class IpuHardware {
                    const std::vector<ImxDeviceBuffer*>& results)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
   // For those who replace the buffer's contents: waits if a queued job uses it.
-  void FinishJobsWith(const ImxDeviceBuffer* buffer);
+  void FinishJobsWith(const ImxDeviceBuffer* buffer)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
   // Fails if one of the jobs has, or if the buffer's contents are lost.
   int WaitForJobs(const ImxDeviceBuffer* buffer = nullptr);
   // For those who see anything else fail on the device.
-  void ReplaceDevice(const ImxDevice* device)
-      ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
-
+  void GiveUpDevice() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
   // Whether the job that should have written the buffer has failed, and nobody
   // has written it since.
-  bool IsLost(const ImxDeviceBuffer* buffer) const;
-  void MarkWritten(const ImxDeviceBuffer* buffer);
+  bool IsLost(const ImxDeviceBuffer* buffer) const
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_) {
+    return lost_.count(buffer) != 0;
+  }
+  void MarkWritten(const ImxDeviceBuffer* buffer)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_) {
+    lost_.erase(buffer);
+  }
   // When no job uses it any more.
   ImxError DeleteBuffer(ImxDeviceBuffer* buffer);
 
@@ -95,27 +101,36 @@ class IpuHardware {
  private:
   IpuHardware() = default;
 
-  int OpenSessionLocked() ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
+  std::vector<const char*> GetOptions() const
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
+  int AcquireLocked() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
+  int CreateDevice() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
+  int GiveBackDevice() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
   int ReleaseLocked() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
   int WaitForJobsLocked() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
   int PreloadStoredGraphs() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
   void SetPrecompiledGraphs(ImxPrecompiledGraphs* graphs);
-  DeviceKeeper::Options options() const;
 
-  DeviceKeeper keeper_;
   absl::Mutex pipeline_mutex_ ABSL_ACQUIRED_BEFORE(mutex_);
-  DeviceKeeper::Jobs jobs_ ABSL_GUARDED_BY(pipeline_mutex_);
+  ImxDevice* device_ ABSL_GUARDED_BY(pipeline_mutex_) = nullptr;
+  int32_t device_hash_ ABSL_GUARDED_BY(pipeline_mutex_) = -1;
+  bool has_failed_ ABSL_GUARDED_BY(pipeline_mutex_) = false;
   int32_t num_counted_users_ ABSL_GUARDED_BY(pipeline_mutex_) = 0;
+  std::vector<std::shared_ptr<void>> kept_ ABSL_GUARDED_BY(pipeline_mutex_);
+  // Of the queued jobs, and what failed ones should have written.
+  std::unordered_set<const ImxDeviceBuffer*> inputs_
+      ABSL_GUARDED_BY(pipeline_mutex_);
+  std::unordered_set<const ImxDeviceBuffer*> results_
+      ABSL_GUARDED_BY(pipeline_mutex_);
+  std::unordered_set<const ImxDeviceBuffer*> lost_
+      ABSL_GUARDED_BY(pipeline_mutex_);
 
   mutable absl::Mutex mutex_;
-  DeviceKeeper::Options options_ ABSL_GUARDED_BY(mutex_);
+  std::vector<std::string> options_ ABSL_GUARDED_BY(mutex_);
+  bool has_new_options_ ABSL_GUARDED_BY(mutex_) = false;
   bool is_async_ ABSL_GUARDED_BY(mutex_) = false;
   bool is_session_open_ ABSL_GUARDED_BY(mutex_) = false;
   ImxPrecompiledGraphs* precompiled_graphs_ ABSL_GUARDED_BY(mutex_) = nullptr;
-  // Of the queued jobs, and what failed ones should have written.
-  std::unordered_set<const ImxDeviceBuffer*> inputs_ ABSL_GUARDED_BY(mutex_);
-  std::unordered_set<const ImxDeviceBuffer*> results_ ABSL_GUARDED_BY(mutex_);
-  std::unordered_set<const ImxDeviceBuffer*> lost_ ABSL_GUARDED_BY(mutex_);
 };
 
 }  // namespace ipu_runtime

@@ -16,6 +16,8 @@ using testing::HasSubstr;
 
 class IpuHardwareTest : public FakeHardwareTest {
  protected:
+  bool HasDevice() { return fake_.num_objects["device"] != 0; }
+
   IpuHardware& hardware_ = IpuHardware::GetInstance();
 };
 
@@ -25,7 +27,7 @@ TEST_F(IpuHardwareTest, ASessionThatFailsIsTriedAgain) {
   EXPECT_TRUE(hardware_.HasNewOptions());
   fake_.Fail("ImxOpenSession", IMX_FAILURE);
   EXPECT_EQ(hardware_.Acquire(), kFailure);
-  EXPECT_NE(hardware_.GetOrAcquireDevice(), nullptr);
+  EXPECT_EQ(hardware_.Acquire(), 0);
   EXPECT_FALSE(hardware_.HasNewOptions());
   EXPECT_EQ(hardware_.OpenSession(), 0);
   EXPECT_EQ(fake_.Count("ImxOpenSession"), 2);
@@ -35,12 +37,10 @@ TEST_F(IpuHardwareTest, TheLastCountedUserReleasesTheDevice) {
   ASSERT_EQ(hardware_.Acquire(), 0);
   ASSERT_EQ(hardware_.AcquireCounted(), 0);
   ASSERT_EQ(hardware_.AcquireCounted(), 0);
-  EXPECT_EQ(hardware_.device_hash(), 6);
   EXPECT_EQ(hardware_.ReleaseCounted(), 0);
-  EXPECT_NE(hardware_.device(), nullptr);
+  EXPECT_TRUE(HasDevice());
   EXPECT_EQ(hardware_.ReleaseCounted(), 0);
-  EXPECT_EQ(hardware_.device(), nullptr);
-  EXPECT_EQ(hardware_.device_hash(), -1);
+  EXPECT_FALSE(HasDevice());
   const base::LogCapture log;
   EXPECT_EQ(hardware_.ReleaseCounted(), kFailure);
   EXPECT_THAT(log.Errors(), ElementsAre(HasSubstr("previously.")));
@@ -72,6 +72,8 @@ TEST_F(IpuHardwareTest, KeepsWhatQueuedJobsNeed) {
   EXPECT_EQ(fake_.Count("ImxWaitForQueueEmpty"), 1);
   fake_.Fail("ImxWaitForQueueEmpty", IMX_TIMEOUT);
   EXPECT_EQ(hardware_.WaitForJobs(), kFailure);
+  // Also for those who wait next.
+  EXPECT_EQ(hardware_.WaitForJobs(), kFailure);
   EXPECT_EQ(hardware_.Acquire(), 0);
   EXPECT_EQ(hardware_.WaitForJobs(), 0);
 }
@@ -79,7 +81,7 @@ TEST_F(IpuHardwareTest, KeepsWhatQueuedJobsNeed) {
 TEST_F(IpuHardwareTest, PreloadingLeavesNoDeviceBehind) {
   EXPECT_EQ(preload_precompiled_graphs(), 0);
   EXPECT_NE(hardware_.precompiled_graphs(), nullptr);
-  EXPECT_EQ(hardware_.device(), nullptr);
+  EXPECT_FALSE(HasDevice());
   EXPECT_EQ(fake_.Count("ImxReleaseDevice"), 1);
 
   for (const char* const function :
@@ -87,7 +89,7 @@ TEST_F(IpuHardwareTest, PreloadingLeavesNoDeviceBehind) {
         "ImxPreloadCompiledGraphsFromPipelineIrs"}) {
     fake_.Fail(function, IMX_FAILURE);
     EXPECT_EQ(preload_precompiled_graphs(), kFailure) << function;
-    EXPECT_EQ(hardware_.device(), nullptr) << function;
+    EXPECT_FALSE(HasDevice()) << function;
   }
   fake_.has_embedded_graphs = false;
   fake_.calls.clear();

@@ -85,7 +85,7 @@ int RunJob(const std::shared_ptr<PipelineGraph>& graph, IpuHardware* hardware)
 int Execute(void* user_context, PipelineRun run) {
   IpuHardware& hardware = IpuHardware::GetInstance();
   absl::MutexLock lock(&hardware.pipeline_mutex());
-  const std::shared_ptr<ImxDevice> device = hardware.GetOrAcquireDevice();
+  ImxDevice* const device = hardware.GetOrAcquireDevice();
   if (device == nullptr)
     return ReportUnmet("get_ipu_hardware_handle() != NULL");
   if (hardware.HasNewOptions()) {
@@ -116,7 +116,7 @@ int Execute(void* user_context, PipelineRun run) {
 
   const auto graph = std::make_shared<PipelineGraph>(std::move(run));
   if (graph->CreateNodes(user_context) != 0 ||
-      graph->Compile(user_context, ir, device.get()) != 0 ||
+      graph->Compile(user_context, ir, device) != 0 ||
       graph->CreateJob() != 0) {
     return kFailure;
   }
@@ -125,7 +125,7 @@ int Execute(void* user_context, PipelineRun run) {
       RunJob(graph, &hardware) == 0) {
     return 0;
   }
-  hardware.ReplaceDevice(device.get());
+  hardware.GiveUpDevice();
   return kFailure;
 }
 

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <functional>
 
+#include "absl/synchronization/mutex.h"
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -183,6 +184,7 @@ TEST_F(PipelineRunTest, RefusesWhatTheProcessorCannotDo) {
        }) {
     SCOPED_TRACE(refused.message);
     const base::LogCapture log;
+    ASSERT_EQ(IpuHardware::GetInstance().Acquire(), 0);
     PipelineRun run = MakeRun();
     refused.change(&run);
     EXPECT_EQ(Execute(nullptr, std::move(run)), kFailure);
@@ -279,8 +281,9 @@ TEST_F(DynamicGraphTest, AreNamedAfterTheirSituation) {
   PipelineRun run = MakeRun();
   run.parameters[0].is_early = true;
   run.parameters[0].value = -1;
-  ASSERT_EQ(IpuHardware::GetInstance().Acquire(), 0);
-  ImxDevice* const device = IpuHardware::GetInstance().device().get();
+  IpuHardware& hardware = IpuHardware::GetInstance();
+  absl::MutexLock lock(&hardware.pipeline_mutex());
+  ImxDevice* const device = hardware.GetOrAcquireDevice();
   EXPECT_EQ(
       GetUniqueGraphId(run, device),
       "vhash_adder_cluster0_cid_0_ebp_18446744073709551615_dma_18_dev_23");

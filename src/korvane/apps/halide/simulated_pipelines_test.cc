@@ -251,7 +251,7 @@ TEST_P(SimulatedPipelinesTest, ServeSeveralThreads) {
   }
 }
 
-// A job that fails takes along those behind it, but not the image processor.
+// A job that fails takes along all others until somebody acquires a new device.
 TEST_P(SimulatedPipelinesTest, GoOnAfterAFailure) {
   namespace driver = imx_hal::driver;
   ASSERT_EQ(preload_precompiled_graphs(), 0);
@@ -272,9 +272,12 @@ TEST_P(SimulatedPipelinesTest, GoOnAfterAFailure) {
           std::pair(set_up_channel, EIO),
           std::pair(driver::kStartProcessor, EIO)}) {
       SCOPED_TRACE(absl::StrCat(request, is_async ? ", later" : ""));
-      PipelineCall failing(LaplaceLayerEntry()), next(LaplaceLayerEntry());
+      PipelineCall failing(LaplaceLayerEntry()), refused(LaplaceLayerEntry()),
+          next(LaplaceLayerEntry());
       driver_.Fail(request, error);
       EXPECT_FALSE(run(&failing));
+      EXPECT_FALSE(run(&refused));
+      EXPECT_EQ(ipu_runtime::IpuHardware::GetInstance().Acquire(), 0);
       EXPECT_TRUE(run(&next));
       next.ExpectOutputs();
     }
@@ -292,6 +295,7 @@ TEST_P(SimulatedPipelinesTest, NobodyTakesALostResultForGood) {
   EXPECT_EQ(lost.Run(), 0);
   EXPECT_EQ(other.Run(), 0);
   EXPECT_NE(halide_copy_to_host(nullptr, other.arguments().back()), 0);
+  EXPECT_EQ(ipu_runtime::IpuHardware::GetInstance().Acquire(), 0);
   EXPECT_EQ(other.Run(), 0);
   other.ExpectOutputs();
   EXPECT_NE(halide_copy_to_host(nullptr, lost.arguments().back()), 0);

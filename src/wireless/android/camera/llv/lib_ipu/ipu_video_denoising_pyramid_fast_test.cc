@@ -142,6 +142,7 @@ TEST_F(IpuVideoDenoisingPyramidFastTest, FiltersAgainstTheLastSuccess) {
       });
     }
     EXPECT_EQ(Process(200), kFailed);
+    ASSERT_EQ(ipu_runtime::IpuHardware::GetInstance().Acquire(), 0);
     korvane::halide::AddStandInPipelines(&fake_);
     EXPECT_EQ(Process(200), 175);
     denoiser_->Reset();
@@ -265,21 +266,13 @@ TEST_F(IpuVideoDenoisingPyramidFastTest, StartsAgainAfterAFailedStart) {
   EXPECT_EQ(Process(200), 150);
 }
 
-// Another camera waits first, and learns that a job has failed.
 TEST_F(IpuVideoDenoisingPyramidFastTest, StartsAgainAfterALostStart) {
   const base::LogCapture log;
   set_use_async_ipu_runtime(true);
   SetInput(50);
-  ASSERT_EQ(layers_[2].copy_to_host(), 0);
-  layers_[2].set_host_dirty();  // It is copied when one job is queued.
-  const int num_jobs = fake_.Count("ImxExecuteJobAsync");
-  fake_.during_copies = [this, num_jobs] {
-    if (fake_.Count("ImxExecuteJobAsync") == num_jobs) return;
-    fake_.during_copies = nullptr;
-    fake_.Fail("ImxWaitForQueueEmpty", IMX_FAILURE);
-    EXPECT_NE(ipu_runtime::IpuHardware::GetInstance().WaitForJobs(), 0);
-  };
+  fake_.Fail("ImxWaitForQueueEmpty", IMX_FAILURE);
   EXPECT_FALSE(ProcessInput(&output_));
+  ASSERT_EQ(ipu_runtime::IpuHardware::GetInstance().Acquire(), 0);
   EXPECT_EQ(Process(100), 100);
   EXPECT_EQ(Process(200), 150);
 }
