@@ -44,7 +44,6 @@ namespace {
 
 using testing::Each;
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 TEST(JobTest, RunsWideImagesInStripesDirectlyAndQueued) {
   AddingGraph adding(AddingGraph::Place::kHere, /*height=*/480);
@@ -146,47 +145,6 @@ TEST(JobTest, LeavesTheProcessorsOfOtherDevicesAlone) {
               images.ExpectedOutput());
     EXPECT_TRUE(summing.ipu().units().processor(3).enabled);
     EXPECT_EQ(ImxReleaseDevice(other), IMX_SUCCESS);
-  });
-}
-
-// As many as they want, or what is left.
-TEST(JobTest, DevicesShareTheUnitsOfAnotherChip) {
-  base::RunInNewProcess([] {
-    ImxDeviceDescription units;
-    units.core_resource_description_mode = IMX_NUMBER_OF_RESOURCES_DESCRIPTION;
-    units.core_counts = {2, 1, 4};
-    SummingGraph summing(korvane::kMirlox, SimulatedDevice::Place::kOtherChip,
-                         units);
-    ImxDevice *second = nullptr, *third = nullptr;
-    ASSERT_EQ(ImxGetDeviceWithOptions(&units, 0, nullptr, &second),
-              IMX_SUCCESS);
-    units.core_resource_description_mode =
-        IMX_ALL_RESOURCES_IMMEDIATE_DESCRIPTION;
-    ASSERT_EQ(ImxGetDeviceWithOptions(&units, 0, nullptr, &third), IMX_SUCCESS);
-    EXPECT_THAT(second->resources().stencil_processors, ElementsAre(3, 4));
-    EXPECT_THAT(second->resources().line_buffer_pools, ElementsAre(1));
-    EXPECT_THAT(second->resources().dma_channels, ElementsAre(4, 5, 6, 7));
-    EXPECT_EQ(third->resources().stencil_processors.front(), 5);
-
-    const SummingGraph::Images images(64, 16);
-    const auto run = [&](ImxDevice* device) {
-      ImxCompileGraphInfo info;
-      info.device = device;
-      ImxCompiledGraph* graph = nullptr;
-      EXPECT_EQ(
-          ImxCompileGraph(SummingGraph::Create(images).get(), &info, &graph),
-          IMX_SUCCESS);
-      return summing.Run(CompiledGraphPtr(graph).get(), images);
-    };
-    for (ImxDevice* const device : {summing.device(), second, third}) {
-      EXPECT_EQ(run(device), images.ExpectedOutput());
-    }
-    summing.ipu().SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
-      return korvane::SimulatedProgramState::kWaits;
-    });
-    EXPECT_THAT(run(third), IsEmpty());
-    EXPECT_EQ(ImxReleaseDevice(third), IMX_SUCCESS);
-    EXPECT_EQ(ImxReleaseDevice(second), IMX_SUCCESS);
   });
 }
 

@@ -9,7 +9,6 @@
 #include <utility>
 #include <vector>
 
-#include "absl/time/clock.h"
 #include "base/log.h"
 #include "korvane/simulator/proto/hardware_config_converter.h"
 #include "platform/device_node.h"
@@ -25,29 +24,19 @@ Status::Error ToError(int result) {
   return result == -EINVAL ? Status::ERROR_INVALID : Status::ERROR_FAILED;
 }
 
-template <typename Masks>
-bool HaveCommon(const Masks& a, const Masks& b) {
-  for (size_t i = 0; i < a.size(); ++i) {
-    if ((a[i] & b[i]) != 0) return true;
-  }
-  return false;
+// The id, of which the chip only has the low half, that was sent last.
+uint64_t WidenId(uint64_t id, uint64_t last_id) {
+  return last_id - (static_cast<uint32_t>(last_id) - static_cast<uint32_t>(id));
 }
 
-// For a single unit, if it is free now.
-CommandMessage::IpuAcquireResources MakeRequest(const CommandMessage& command) {
-  CommandMessage::IpuAcquireResources wanted;
-  if (command.type() == CommandMessage::STP_ACQUIRE) {
-    wanted.set_stp_id_mask(uint64_t{1} << command.stp_acquire().stp_id());
-  } else if (command.type() == CommandMessage::LBP_ACQUIRE) {
-    wanted.set_lbp_id_mask(uint64_t{1} << command.lbp_acquire().lbp_id());
-  } else {
-    wanted.set_dma_chan_id_mask(uint64_t{1} << command.dma_acquire().chan_id());
+int CountRecords(absl::string_view records) {
+  int count = 0;
+  for (jqs::Command header; !records.empty(); ++count) {
+    std::memcpy(&header, records.data(), sizeof(header));
+    records.remove_prefix(header.size);
   }
-  return wanted;
+  return count;
 }
-
-// How long the chip may take to say that a wait is over.
-constexpr absl::Duration kAnswerDelay = absl::Milliseconds(100);
 
 }  // namespace
 
@@ -124,18 +113,16 @@ bool MirloxCommandTransport::RegisterQueue(uint32_t q_id) {
 bool MirloxCommandTransport::UnregisterQueue(uint32_t q_id) {
   if (q_id >= kNumJobQueues) return false;
   std::shared_ptr<JobQueue> jobs;
-  bool has_cores, was_registered;
+  bool was_registered;
   {
     absl::MutexLock lock(&mutex_);
     Queue& queue = queues_[q_id];
     jobs.swap(queue.jobs);
     queue.Clear(&lost_buffers_);
-    has_cores = queue.cores != CoreMasks();
     was_registered = std::exchange(queue.is_registered, false);
   }
-  jobs.reset();  // Its thread may want the mutex.
-  // A queue that has broken down took no clean-up.
-  if (has_cores) FreeCores(q_id, kAllCores);
+  jobs.reset();     // Its thread may want the mutex.
+  FreeCores(q_id);  // A queue that has broken down took no clean-up.
   return was_registered;
 }
 
@@ -161,65 +148,22 @@ int MirloxCommandTransport::Send(const CommandMessages& commands,
 
   std::string records;
   for (const CommandMessage& command : commands.cmds()) {
-    if (command.type() == CommandMessage::IPU_CLEANUP) {
-      // What comes before needs the cores.
-      const int error = jobs->Write(records, timeouts_.payload);
-      if (error != 0) return error;
-      records.clear();
-      AwaitWaits(commands.q_id());
-    }
     const size_t size_before = records.size();
     LocalStatus local;
     const bool has_status =
         Perform(commands.q_id(), command, data, &records, &local);
+    const int num_pieces =
+        CountRecords(absl::string_view(records).substr(size_before));
 
     absl::MutexLock lock(&mutex_);
     Queue& queue = queues_[commands.q_id()];
-    Register(command, absl::MakeSpan(records).subspan(size_before), &queue);
+    queue.last_id = command.cmd_id();
+    if (num_pieces > 1) queue.pieces[command.cmd_id()] = {num_pieces, ""};
     if (!has_status) continue;
     local.status.set_cmd_id(command.cmd_id());
     queue.local_statuses.push_back(std::move(local));
   }
   return jobs->Write(records, timeouts_.payload);
-}
-
-void MirloxCommandTransport::Register(const CommandMessage& command,
-                                      absl::Span<char> records, Queue* queue) {
-  if (records.empty()) return;
-  while (!records.empty()) {
-    jqs::Command header;
-    std::memcpy(&header, records.data(), sizeof(header));
-    header.id = queue->next_id++;
-    std::memcpy(records.data(), &header, sizeof(header));
-    records.remove_prefix(header.size);
-    queue->records.push_back({command.cmd_id(), /*is_last=*/records.empty()});
-  }
-  if (command.type() != CommandMessage::IRQ_WAIT) return;
-  Record& wait = queue->records.back();
-  wait.adapter = std::make_shared<JqsCommandAdapter>(adapter_);
-  wait.timeout = std::min(absl::Nanoseconds(command.irq_wait().timeout_ns()),
-                          timeouts_.payload);
-}
-
-void MirloxCommandTransport::AwaitWaits(uint32_t q_id) {
-  absl::MutexLock lock(&mutex_);
-  const std::deque<Record>& records = queues_[q_id].records;
-  const auto find_next = [&records] {
-    return std::find_if(
-        records.begin(), records.end(),
-        [](const Record& record) { return record.adapter != nullptr; });
-  };
-  // The time of each begins when the one before is over.
-  for (auto wait = find_next(); wait != records.end(); wait = find_next()) {
-    const auto is_over = [&records, id = wait->command_id] {
-      return records.empty() || records.front().command_id > id;
-    };
-    if (!mutex_.AwaitWithTimeout(absl::Condition(&is_over),
-                                 wait->timeout + kAnswerDelay)) {
-      queues_[q_id].may_be_busy = true;
-      return;
-    }
-  }
 }
 
 bool MirloxCommandTransport::Perform(uint32_t q_id,
@@ -244,7 +188,7 @@ bool MirloxCommandTransport::Perform(uint32_t q_id,
       return status->error() != Status::ERROR_NONE;
     }
     case CommandMessage::IPU_CLEANUP:
-      FreeCores(q_id, kAllCores);
+      FreeCores(q_id);
       break;
     case CommandMessage::IPU_GET_HW_CONFIG:
       HardwareConfigToProto(setup_.hw_config(),
@@ -252,11 +196,6 @@ bool MirloxCommandTransport::Perform(uint32_t q_id,
       break;
     case CommandMessage::IPU_ACQUIRE_RESOURCES:
       result = AllocateCores(q_id, command.ipu_acquire_resources());
-      break;
-    case CommandMessage::STP_ACQUIRE:
-    case CommandMessage::LBP_ACQUIRE:
-    case CommandMessage::DMA_ACQUIRE:
-      result = AllocateCores(q_id, MakeRequest(command));
       break;
     case CommandMessage::BUFFER_ALLOC:
     case CommandMessage::BUFFER_FREE:
@@ -309,71 +248,28 @@ int MirloxCommandTransport::PerformBufferCommand(const CommandMessage& command,
 
 int MirloxCommandTransport::AllocateCores(
     uint32_t q_id, const CommandMessage::IpuAcquireResources& wanted) {
-  const CoreMasks cores = {wanted.stp_id_mask(), wanted.lbp_id_mask(),
-                           wanted.dma_chan_id_mask()};
-  const absl::Time deadline =
-      absl::Now() +
-      absl::Nanoseconds(std::min<uint64_t>(wanted.timeout_ns(), INT64_MAX));
-  CoreMasks missing;
-  {
-    absl::MutexLock lock(&mutex_);
-    const auto are_free = [this, &cores] {
-      mutex_.AssertReaderHeld();
-      return !AreUsed(cores) && !HaveCommon(busy_cores_, cores);
-    };
-    if (!mutex_.AwaitWithDeadline(absl::Condition(&are_free), deadline)) {
-      return -ETIMEDOUT;
-    }
-    for (size_t i = 0; i < cores.size(); ++i) {
-      missing[i] = cores[i] & ~cores_[i];
-      queues_[q_id].cores[i] |= cores[i];
-    }
-  }
-  if (missing != CoreMasks() && !RequestCores(missing, deadline)) {
-    const int error = -errno;
-    FreeCores(q_id, cores);
-    return error;
+  mirlox::Cores record = {wanted.stp_id_mask(), wanted.lbp_id_mask(),
+                          wanted.dma_chan_id_mask(), wanted.timeout_ns()};
+  if (TEMP_FAILURE_RETRY(platform::DeviceNodeIoctl(
+          ipu_fd_, mirlox::kAllocateCores, &record)) < 0) {
+    return -errno;
   }
   absl::MutexLock lock(&mutex_);
-  for (size_t i = 0; i < cores.size(); ++i) cores_[i] |= missing[i];
+  queues_[q_id].has_cores = true;
   return 0;
 }
 
-bool MirloxCommandTransport::RequestCores(const CoreMasks& cores,
-                                          absl::Time deadline) const {
-  int answer;
-  do {
-    const absl::Duration timeout =
-        std::max(deadline - absl::Now(), absl::ZeroDuration());
-    mirlox::Cores record = {
-        cores[0], cores[1], cores[2],
-        static_cast<uint64_t>(absl::ToInt64Nanoseconds(timeout))};
-    answer =
-        platform::DeviceNodeIoctl(ipu_fd_, mirlox::kAllocateCores, &record);
-  } while (answer < 0 && errno == EINTR);
-  return answer >= 0;
-}
-
-bool MirloxCommandTransport::AreUsed(const CoreMasks& cores) const {
-  return std::any_of(
-      queues_.begin(), queues_.end(),
-      [&cores](const Queue& queue) { return HaveCommon(queue.cores, cores); });
-}
-
-void MirloxCommandTransport::FreeCores(uint32_t q_id, const CoreMasks& cores) {
+void MirloxCommandTransport::FreeCores(uint32_t q_id) {
   absl::MutexLock lock(&mutex_);
-  Queue& queue = queues_[q_id];
-  const bool may_be_busy = std::exchange(queue.may_be_busy, false);
-  for (size_t i = 0; i < cores.size(); ++i) {
-    if (may_be_busy) busy_cores_[i] |= queue.cores[i] & cores[i];
-    queue.cores[i] &= ~cores[i];
+  if (!std::exchange(queues_[q_id].has_cores, false) ||
+      std::any_of(queues_.begin(), queues_.end(),
+                  [](const Queue& queue) { return queue.has_cores; })) {
+    return;
   }
-  if (AreUsed(kAllCores)) return;
-  cores_ = busy_cores_ = {};
   adapter_.ClearInterrupts();
   if (TEMP_FAILURE_RETRY(
           platform::DeviceNodeIoctl(ipu_fd_, mirlox::kFreeCores)) < 0) {
-    PLOG(WARNING) << "No cores were freed.";  // There may be none.
+    PLOG(WARNING) << "No cores were freed.";
   }
 }
 
@@ -382,57 +278,45 @@ void MirloxCommandTransport::OnStatus(uint32_t q_id, absl::string_view record) {
   {
     absl::MutexLock lock(&mutex_);
     Queue& queue = queues_[q_id];
-    std::optional<CommandStatusMessage> answer = TakeStatus(record, &queue);
-    if (!answer.has_value()) return;
+    LocalStatus answer;
+    answer.status = adapter_.TranslateStatus(record);
+    const uint64_t id = WidenId(answer.status.cmd_id(), queue.last_id);
+    if (id > queue.last_id) {
+      // It would speak for whatever was sent.
+      LOG(ERROR) << "The chip answers a command that it does not have";
+      return;
+    }
+    answer.status.set_cmd_id(id);
+    if (!CompletePieces(&queue, &answer.status)) return;
     while (!queue.local_statuses.empty() &&
-           queue.local_statuses.front().status.cmd_id() < answer->cmd_id()) {
+           queue.local_statuses.front().status.cmd_id() < id) {
       statuses.push_back(std::move(queue.local_statuses.front()));
       queue.local_statuses.pop_front();
     }
-    statuses.push_back({*std::move(answer), ""});
+    statuses.push_back(std::move(answer));
   }
   absl::MutexLock lock(&delivery_mutex_);
   for (LocalStatus& status : statuses) Deliver(q_id, std::move(status));
 }
 
-std::optional<CommandStatusMessage> MirloxCommandTransport::TakeStatus(
-    absl::string_view record, Queue* queue) {
-  jqs::Status header;
-  std::memcpy(&header, record.data(), sizeof(header));
-  auto& records = queue->records;
-  const uint32_t first_id =
-      queue->next_id - static_cast<uint32_t>(records.size());
-  const uint32_t position = header.id - first_id;
-  if (position >= records.size()) {
-    // It would speak for whatever was sent.
-    LOG(ERROR) << "The chip answers a command that it does not have";
-    return std::nullopt;
-  }
-  const Record sent = std::move(records[position]);
-  records.erase(records.begin(), records.begin() + position + 1);
-  if (sent.is_ignored) return std::nullopt;
-
-  CommandStatusMessage status =
-      (sent.adapter != nullptr ? *sent.adapter : adapter_)
-          .TranslateStatus(record);
-  status.set_cmd_id(sent.command_id);
-  std::string* const data = status.has_lbp_read_ram()
-                                ? status.mutable_lbp_read_ram()->mutable_data()
-                            : status.has_stp_read_ram()
-                                ? status.mutable_stp_read_ram()->mutable_data()
+bool MirloxCommandTransport::CompletePieces(Queue* queue,
+                                            CommandStatusMessage* status) {
+  const auto found = queue->pieces.find(status->cmd_id());
+  if (found == queue->pieces.end()) return true;
+  Pieces& pieces = found->second;
+  std::string* const data = status->has_lbp_read_ram()
+                                ? status->mutable_lbp_read_ram()->mutable_data()
+                            : status->has_stp_read_ram()
+                                ? status->mutable_stp_read_ram()->mutable_data()
                                 : nullptr;
-  if (data != nullptr) queue->data += *data;
+  if (data != nullptr) pieces.data += *data;
   // The first failure is that of the command.
-  const bool has_failed = status.error() != Status::ERROR_NONE;
-  queue->may_be_busy |= has_failed && sent.adapter != nullptr;
-  if (!sent.is_last && !has_failed) return std::nullopt;
-  for (Record& rest : records) {
-    if (rest.command_id != sent.command_id) break;
-    rest.is_ignored = true;
+  if (status->error() == Status::ERROR_NONE && --pieces.num_unanswered > 0) {
+    return false;
   }
-  if (data != nullptr) *data = std::move(queue->data);
-  queue->data.clear();
-  return status;
+  if (data != nullptr) *data = std::move(pieces.data);
+  queue->pieces.erase(found);
+  return true;
 }
 
 void MirloxCommandTransport::OnBreak(uint32_t q_id) {

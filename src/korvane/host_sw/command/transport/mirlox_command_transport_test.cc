@@ -2,14 +2,11 @@
 
 #include <atomic>
 #include <cerrno>
-#include <numeric>
 #include <string>
-#include <thread>
 #include <utility>
 #include <vector>
 
 #include "absl/synchronization/mutex.h"
-#include "absl/time/clock.h"
 #include "gmock/gmock.h"
 #include "google/protobuf/text_format.h"
 #include "gtest/gtest.h"
@@ -167,120 +164,35 @@ TEST_F(MirloxCommandTransportTest, AnswersEachCommandOnceUnderItsWholeId) {
   EXPECT_EQ(ipu_.units().processor(2).memories[2][1999], 'x');
 }
 
-// The first piece comes twice. Then it is no other's.
-TEST_F(MirloxCommandTransportTest, TakesEachPieceOfALongReadOnce) {
-  Send(
-      "cmds { cmd_id: 1 type: IPU_ACQUIRE_RESOURCES "
-      "ipu_acquire_resources { stp_id_mask: 4 } }");
-  std::vector<uint8_t>& memory = ipu_.units().processor(2).memories[2];
-  std::iota(memory.begin(), memory.end(), 0);
-  chip_.SpoilNextStatus([](std::string* status) { *status += *status; });
-  Send(
-      "cmds { cmd_id: 2 type: STP_READ_SDRAM "
-      "stp_read_ram { stp_id: 2 size: " +
-      std::to_string(memory.size()) + " } }");
-  const CommandStatusMessage status = inbox_.Wait(2).back().status;
-  EXPECT_EQ(status.error(), CommandStatusMessage::ERROR_NONE);
-  EXPECT_TRUE(status.stp_read_ram().data() ==
-              std::string(memory.begin(), memory.end()));
-}
-
-// What a batch does at once comes behind its waits all the same.
-TEST_F(MirloxCommandTransportTest, WaitsKeepTheirInterruptsAndCores) {
-  ipu_.SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
-    return korvane::SimulatedProgramState::kStalls;
-  });
-  Send(
-      "cmds { cmd_id: 1 type: IPU_ACQUIRE_RESOURCES "
-      "ipu_acquire_resources { stp_id_mask: 4 } }"
-      "cmds { cmd_id: 2 type: STP_BIND_IRQ "
-      "stp_bind_irq { stp_id: 2 irq_id: 9 } }"
-      "cmds { cmd_id: 3 type: STP_START stp_start { stp_id: 2 } }"
-      "cmds { cmd_id: 4 type: IRQ_WAIT irq_wait { timeout_ns: 1000000 "
-      "irqs { irq_id: 9 required: true } } }"
-      "cmds { cmd_id: 5 type: STP_BIND_IRQ "
-      "stp_bind_irq { stp_id: 2 irq_id: -1 } }"
-      "cmds { cmd_id: 6 type: IPU_CLEANUP }"
-      "cmds { cmd_id: 7 type: CTRL_FLUSH_STATUSES }");
-  for (const auto& received : inbox_.Wait(5)) {
-    EXPECT_EQ(received.status.error(), CommandStatusMessage::ERROR_NONE)
-        << received.status.ShortDebugString();
-  }
-}
-
-// Each takes most of its time, as those of stripes with a program that hangs.
-TEST_F(MirloxCommandTransportTest, FreesCoresWhenAllWaitsAreOver) {
-  const std::thread::id sender = std::this_thread::get_id();
-  size_t num_statuses = 0;
-  int num_reads = 0, num_before_the_end = 0;
-  absl::Time last_status;
-  chip_.SetMaxReadSize(16);  // One answer.
-  chip_.SetSignals([&] {
-    if (std::this_thread::get_id() == sender) {
-      num_before_the_end = num_reads;
-      return false;
-    }
-    const size_t count = inbox_.Wait(0).size();
-    if (count == 0) return false;
-    if (count > num_statuses) {
-      num_statuses = count;
-      last_status = absl::Now();
-    }
-    if (absl::Now() < last_status + absl::Milliseconds(700)) return true;
-    ++num_reads;
-    return false;
-  });
-  // A read may have begun before.
-  EXPECT_EQ(Send("cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }"), 0);
-  EXPECT_EQ(inbox_.Wait(1).size(), 1u);
-  const std::string wait =
-      " type: IRQ_WAIT irq_wait { timeout_ns: 1000000000 "
-      "irqs { irq_id: 9 required: true } } }";
-  EXPECT_EQ(Send("cmds { cmd_id: 2 type: STP_BIND_IRQ "
-                 "stp_bind_irq { stp_id: 2 irq_id: 9 } }"
-                 "cmds { cmd_id: 3" +
-                 wait + "cmds { cmd_id: 4" + wait +
-                 "cmds { cmd_id: 5 type: IPU_CLEANUP }"),
-            0);
-  EXPECT_GE(num_before_the_end, 2);  // The next one may have begun.
-  EXPECT_EQ(inbox_.Wait(3).size(), 3u);
-  chip_.SetSignals(nullptr);
-}
-
-// Once nobody else has some, they are free for other processes.
-TEST_F(MirloxCommandTransportTest, SharesCoresAmongItsQueues) {
+// Once nobody has any, they are free for other processes.
+TEST_F(MirloxCommandTransportTest, CleanUpsLeaveOthersTheirCores) {
   ASSERT_TRUE(transport_.RegisterQueue(1));
-  const std::string acquire = " type: IPU_ACQUIRE_RESOURCES ";
-  const std::string first = acquire + "ipu_acquire_resources {stp_id_mask: 4}}";
-  const std::string other = acquire + "ipu_acquire_resources {stp_id_mask: 8}}";
+  const std::string acquire =
+      " type: IPU_ACQUIRE_RESOURCES ipu_acquire_resources { stp_id_mask: ";
+  const std::string flush = " type: CTRL_FLUSH_STATUSES }";
   // With the statuses that there are by then.
   const std::pair<std::string, size_t> batches[] = {
-      {"cmds { cmd_id: 1" + first +
-           "cmds { cmd_id: 2 type: CTRL_FLUSH_STATUSES }",
-       2},
-      {"q_id: 1 cmds { cmd_id: 11" + first +
-           "cmds { cmd_id: 12 type: IPU_CLEANUP } cmds { cmd_id: 13" + other +
-           "cmds { cmd_id: 14 type: IPU_CLEANUP } cmds { cmd_id: 15" + other +
-           "cmds { cmd_id: 16 type: STP_START stp_start { stp_id: 3 } }"
-           "cmds { cmd_id: 17 type: IPU_CLEANUP }"
-           "cmds { cmd_id: 18 type: CTRL_FLUSH_STATUSES }",
-       10},
+      {"cmds { cmd_id: 1" + acquire + "4 } } cmds { cmd_id: 2" + flush, 2},
+      {"q_id: 1 cmds { cmd_id: 1" + acquire +
+           "8 } } cmds { cmd_id: 2 type: IPU_CLEANUP } cmds { cmd_id: 3" +
+           flush,
+       5},
       {"cmds { cmd_id: 3 type: STP_START stp_start { stp_id: 2 } }"
-       "cmds { cmd_id: 4 type: IPU_CLEANUP }"
-       "cmds { cmd_id: 5 type: CTRL_FLUSH_STATUSES }",
-       13},
-      {"q_id: 1 cmds { cmd_id: 19" + first +
-           "cmds { cmd_id: 20 type: CTRL_FLUSH_STATUSES }",
-       15}};
+       "cmds { cmd_id: 4" +
+           flush,
+       7},
+      {"cmds { cmd_id: 5 type: IPU_CLEANUP } cmds { cmd_id: 6" + flush, 9}};
   for (const auto& [commands, num_statuses] : batches) {
     EXPECT_EQ(Send(commands), 0);
     ASSERT_EQ(inbox_.Wait(num_statuses).size(), num_statuses);
   }
   for (const auto& received : inbox_.Wait(0)) {
-    EXPECT_EQ(received.status.error() == CommandStatusMessage::ERROR_NONE,
-              received.status.cmd_id() != 11)
+    EXPECT_EQ(received.status.error(), CommandStatusMessage::ERROR_NONE)
         << received.status.ShortDebugString();
   }
+  const int other_process = 0;
+  EXPECT_EQ(ipu_.Allocate(&other_process, korvane::SimulatedIpu::kProcessor, 2),
+            0);
 }
 
 // Also if its user never came to a clean-up.
