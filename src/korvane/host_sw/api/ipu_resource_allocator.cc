@@ -459,24 +459,4 @@ ImxError AllocateIpuResources(const ImxDeviceDescription& wanted,
   return IMX_SUCCESS;
 }
 
-void RenewIpuResources(const IpuResources& resources, const IpuDescription& ipu,
-                       HalInterface* hal) {
-  const IpuUnits units(ipu);
-  Ids interrupts;
-  for (const int32_t id : resources.stencil_processors) {
-    interrupts.push_back(units.processors.GetInterrupt(id));
-  }
-  for (const int32_t id : resources.dma_channels) {
-    interrupts.push_back(units.channels.GetInterrupt(id));
-  }
-  hal->Cleanup();
-  hal->AllocateBulkResources(MakeMask(resources.stencil_processors),
-                             MakeMask(resources.line_buffer_pools),
-                             MakeMask(resources.dma_channels),
-                             MakeMask(interrupts), /*timeout_ns=*/0);
-  for (const int32_t id : resources.dma_channels) {
-    hal->BindDmaInterrupt(id, units.channels.GetInterrupt(id));
-  }
-}
-
 }  // namespace imx_internal

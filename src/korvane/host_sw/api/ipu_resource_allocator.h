@@ -38,13 +38,6 @@ ImxError AllocateIpuResources(const ImxDeviceDescription& wanted,
                               imx_hal::HalInterface* hal,
                               IpuResources* resources);
 
-// Lets another chip forget what is still under way there, such as transfers: it
-// does so when it gets its units back, and then these are claimed again. All of
-// that happens before the next commands.
-void RenewIpuResources(const IpuResources& resources,
-                       const common::hardware::IpuDescription& ipu,
-                       imx_hal::HalInterface* hal);
-
 }  // namespace imx_internal
 
 #endif  // KORVANE_HOST_SW_API_IPU_RESOURCE_ALLOCATOR_H_

@@ -203,17 +203,15 @@ ImxError ImxJob::UpdateImageDimensions() {
 }
 
 ImxError ImxJob::Execute(absl::Duration timeout) {
-  if (!device_.job_queue().WaitUntilIdle()) StopWork();
+  device_.job_queue().WaitUntilIdle();
   return ExecuteNow(timeout);
 }
 
 ImxError ImxJob::ExecuteNow(absl::Duration timeout) {
   ImxError error = Run(timeout);
   if (auto* const remote_hal = ipu::CommandQueueHal::From(hal_)) {
-    const ImxError remote_error =
-        WaitForCommands(SendPendingCommands(remote_hal), timeout);
-    if (remote_error != IMX_SUCCESS) StopWork();
-    error = std::max(error, remote_error);
+    error = std::max(error,
+                     WaitForCommands(SendPendingCommands(remote_hal), timeout));
   }
   if (error == IMX_SUCCESS) MarkOutputs();
   return error;

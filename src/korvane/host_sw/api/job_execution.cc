@@ -13,7 +13,6 @@
 #include "korvane/host_sw/api/execution_platform.h"
 #include "korvane/host_sw/api/imx_debug.h"
 #include "korvane/host_sw/api/imx_flags.h"
-#include "korvane/host_sw/api/ipu_resource_allocator.h"
 #include "korvane/host_sw/api/job.h"
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/performance_monitor.h"
@@ -97,13 +96,10 @@ ImxError ImxJob::Run(absl::Duration timeout) {
 }
 
 // Else transfers that are still under way come before the next job's, and that
-// waits for programs that never end.
+// waits for programs that never end. Another chip only forgets them with the
+// device.
 void ImxJob::StopWork() {
-  if (IsRemote(hal_)) {
-    imx_internal::RenewIpuResources(device_.resources(),
-                                    device_.ipu_description(), hal_);
-    return;
-  }
+  if (IsRemote(hal_)) return;
   for (const Transfer& transfer : transfers_) {
     const auto& mipi = transfer.node->mipi;
     if (mipi.has_value() && mipi->to_memory) continue;

@@ -85,14 +85,13 @@ ImxError JobQueue::WaitForQueueEmpty() {
   return IMX_SUCCESS;
 }
 
-bool JobQueue::WaitUntilIdle() {
+void JobQueue::WaitUntilIdle() {
   const auto is_idle = [this] {
     mutex_.AssertReaderHeld();
     return items_.empty();
   };
   absl::MutexLock lock(&mutex_);
   mutex_.Await(absl::Condition(&is_idle));
-  return !std::exchange(has_failed_, false);
 }
 
 void JobQueue::Run() {
@@ -111,7 +110,6 @@ void JobQueue::Run() {
       const ImxError error = item.work();
       mutex_.Lock();
       if (first_error_ == IMX_SUCCESS) first_error_ = error;
-      has_failed_ |= error != IMX_SUCCESS;
     }
     items_.pop_front();
     ++num_finished_;

@@ -45,9 +45,8 @@ class JobQueue {
   // somebody enqueues meanwhile.
   ImxError WaitForQueueEmpty();
 
-  // For who works with the image processor on another thread. Whether all has
-  // gone well since the last call.
-  bool WaitUntilIdle();
+  // For who works with the image processor on another thread.
+  void WaitUntilIdle();
 
   // Waits for the job that runs, leaves out the others, and cleans up.
   void Stop();
@@ -66,7 +65,6 @@ class JobQueue {
   std::deque<Item> items_ ABSL_GUARDED_BY(mutex_);  // The first one may run.
   int64_t num_finished_ ABSL_GUARDED_BY(mutex_) = 0;
   ImxError first_error_ ABSL_GUARDED_BY(mutex_) = IMX_SUCCESS;
-  bool has_failed_ ABSL_GUARDED_BY(mutex_) = false;  // And nobody was told.
   bool stops_ ABSL_GUARDED_BY(mutex_) = false;
   bool is_running_ ABSL_GUARDED_BY(mutex_) = false;  // The thread.
   std::thread thread_ ABSL_GUARDED_BY(mutex_);

@@ -85,32 +85,6 @@ TEST_P(OtherChipTest, RunsJobs) {
   });
 }
 
-// Neither transfers nor programs.
-TEST_P(OtherChipTest, AFailedJobLeavesNothingToTheNextOne) {
-  for (const bool is_queued : {false, true}) {
-    base::RunInNewProcess([is_queued] {
-      AddingGraph adding(GetParam());
-      AllowMinutes();
-      adding.FillInput();
-      ImxJob* const job = adding.MakeJob();
-      adding.ipu().SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
-        return korvane::SimulatedProgramState::kWaits;
-      });
-      if (is_queued) {
-        EXPECT_EQ(ImxExecuteJobAsync(job), IMX_SUCCESS);
-        EXPECT_EQ(ImxWaitForQueueEmpty(adding.device()), IMX_FAILURE);
-      } else {
-        EXPECT_EQ(ImxExecuteJob(job), IMX_FAILURE);
-      }
-      adding.ipu().SetProgramRunner(AddingGraph::MakeProgramRunner());
-      EXPECT_EQ(AddingGraph::Set("amount", 1, job), IMX_SUCCESS);
-      EXPECT_EQ(ImxExecuteJob(job), IMX_SUCCESS);
-      EXPECT_THAT(adding.TakeDifference(), Each(1));
-      ImxDeleteJob(job);
-    });
-  }
-}
-
 INSTANTIATE_TEST_SUITE_P(Job, OtherChipTest,
                          testing::Values(AddingGraph::Place::kLinkedChip,
                                          AddingGraph::Place::kOtherChip),
@@ -145,38 +119,6 @@ TEST(JobTest, LeavesTheProcessorsOfOtherDevicesAlone) {
               images.ExpectedOutput());
     EXPECT_TRUE(summing.ipu().units().processor(3).enabled);
     EXPECT_EQ(ImxReleaseDevice(other), IMX_SUCCESS);
-  });
-}
-
-// What it left there would come before theirs, and the chip cannot forget it
-// while others have units.
-TEST(JobTest, AFailedJobTakesItsUnitsAlongUntilOthersAreGone) {
-  base::RunInNewProcess([] {
-    int32_t ids[] = {0, 1, 2, 3, 4, 5, 6, 7};
-    ImxDeviceDescription units;
-    units.core_resource_description_mode = IMX_SPECIFIC_RESOURCES_DESCRIPTION;
-    units.core_ids = {{&ids[1], 2}, {ids, 1}, {ids, 4}};
-    SummingGraph summing(korvane::kMirlox, SimulatedDevice::Place::kOtherChip,
-                         units);
-    units.core_ids = {{&ids[3], 1}, {&ids[1], 1}, {&ids[4], 4}};
-    ImxDevice* other = nullptr;
-    ASSERT_EQ(ImxGetDeviceWithOptions(&units, 0, nullptr, &other), IMX_SUCCESS);
-
-    const auto run = [&summing](int32_t height) {
-      const SummingGraph::Images images(64, height);
-      const auto output = summing.Run(summing.Compile(images).get(), images);
-      EXPECT_TRUE(output.empty() || output == images.ExpectedOutput());
-      return !output.empty();
-    };
-    EXPECT_TRUE(run(16));
-    summing.ipu().SetProgramRunner([](int32_t, korvane::SimulatedUnits*) {
-      return korvane::SimulatedProgramState::kWaits;
-    });
-    EXPECT_FALSE(run(16));
-    summing.ipu().SetProgramRunner(korvane::MakeProgramRunner({}));
-    EXPECT_FALSE(run(32));
-    EXPECT_EQ(ImxReleaseDevice(other), IMX_SUCCESS);
-    EXPECT_TRUE(run(48));
   });
 }
 
