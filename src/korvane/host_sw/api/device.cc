@@ -28,17 +28,9 @@ using imx_internal::CompletePendingCommands;
 
 namespace {
 
-// Where commands can get through again, if that is possible. Null for an image
-// processor with a kernel driver.
-ipu::CommandIssuer* GetWorkingIssuer() {
+std::unique_ptr<imx_hal::HardwareSetup> CreateSetup(const std::string& path) {
   ipu::CommandIssuer* const issuer =
       imx_internal::Session::GetInstance().issuer();
-  if (issuer != nullptr) issuer->RestartIfBroken();
-  return issuer;
-}
-
-std::unique_ptr<imx_hal::HardwareSetup> CreateSetup(const std::string& path) {
-  ipu::CommandIssuer* const issuer = GetWorkingIssuer();
   if (issuer == nullptr) return imx_hal::CreateHardwareSetup(path);
   auto setup = std::make_unique<ipu::CommandQueueSetup>(issuer);
   if (setup->ConfigureHardwareFromDevPath(path) != 0) return nullptr;
@@ -149,15 +141,11 @@ ImxError ImxDevice::CreateVectorRam() {
 
 ImxError ImxDevice::Release() {
   job_queue_.Stop();
-  GetWorkingIssuer();
   auto* const remote_hal = ipu::CommandQueueHal::From(hal_.get());
   // What a failed job has left to do for the next one may fail as well.
   if (remote_hal != nullptr) remote_hal->TakePendingCommands();
   hal_->Cleanup();
-  const bool has_succeeded = CompletePendingCommands(hal_.get());
-  return has_succeeded || (remote_hal != nullptr && remote_hal->IsForgotten())
-             ? IMX_SUCCESS
-             : IMX_FAILURE;
+  return CompletePendingCommands(hal_.get()) ? IMX_SUCCESS : IMX_FAILURE;
 }
 
 bool imx_internal::UseDmaForUpload() {

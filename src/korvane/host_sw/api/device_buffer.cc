@@ -151,13 +151,7 @@ ImxError ImxDeviceBuffer::WaitForCopy(Hal* hal, absl::Duration timeout) {
 }
 
 ImxError ImxDeviceBuffer::FinishCopy(Hal* hal, absl::Duration timeout) {
-  if (copy_ == Copy::kNone) {
-    if (!memory_->IsLost()) return IMX_SUCCESS;
-    if (is_on_device_) {
-      LOG(ERROR) << "The other chip has lost what a buffer held";
-      return IMX_FAILURE;
-    }
-  }
+  if (copy_ == Copy::kNone) return IMX_SUCCESS;
   const Copy state = std::exchange(copy_, Copy::kDeferred);
   if ((state != Copy::kActive &&
        memory_->StartCopyFromHost(nullptr, hal) != 0) ||
@@ -176,7 +170,7 @@ void ImxDeviceBuffer::SetIsOnDevice(bool is_on_device) {
 
 bool ImxDeviceBuffer::IsOnDevice() const {
   absl::MutexLock lock(&mutex_);
-  return is_on_device_ && !memory_->IsLost();
+  return is_on_device_;
 }
 
 ImxError ImxDeviceBuffer::Release() {

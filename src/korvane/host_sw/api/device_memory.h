@@ -32,9 +32,6 @@ class DeviceMemory {
   virtual const char* type_name() const = 0;
   // On another chip. Then what the host maps is a copy.
   virtual bool IsRemote() const { return false; }
-  // Whether that chip has started anew. The next copy from the host finds other
-  // memory there.
-  virtual bool IsLost() const { return false; }
 
   // Always the same address, until the end. Null if that fails.
   virtual uint8_t* Map() = 0;

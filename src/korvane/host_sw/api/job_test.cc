@@ -1,11 +1,9 @@
 #include "korvane/host_sw/api/job.h"
 
 #include <atomic>
-#include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <iterator>
-#include <optional>
 #include <random>
 #include <set>
 #include <string>
@@ -24,18 +22,14 @@
 #include "korvane/host_sw/api/adding_graph.h"
 #include "korvane/host_sw/api/execution_platform.h"
 #include "korvane/host_sw/api/imx.h"
-#include "korvane/host_sw/api/memory_allocator.h"
 #include "korvane/host_sw/api/node.h"
 #include "korvane/host_sw/api/pending_commands.h"
-#include "korvane/host_sw/api/ram_image.h"
 #include "korvane/host_sw/api/summing_graph.h"
 #include "korvane/host_sw/command/hal/simulated_command_processor.h"
-#include "korvane/host_sw/command/transport/simulated_mirlox_chip.h"
 #include "korvane/host_sw/hal/driver_interface.h"
 #include "korvane/host_sw/profile/profile_reader.h"
 #include "korvane/host_sw/profile/profiler.h"
 #include "korvane/simulator/simulated_ipu.h"
-#include "korvane/simulator/simulated_ipu_driver.h"
 #include "korvane/simulator/simulated_program.h"
 #include "platform/simulated_device_node.h"
 
@@ -122,44 +116,6 @@ TEST(JobTest, LeavesTheProcessorsOfOtherDevicesAlone) {
   });
 }
 
-// Its queues break down, and are opened again for the next device.
-TEST(JobTest, AnotherChipMayBeAwayForAMoment) {
-  base::RunInNewProcess([] {
-    korvane::SimulatedIpu ipu(korvane::kMirlox);
-    ipu::SimulatedMirloxChip chip(&ipu);
-    ipu.SetProgramRunner(korvane::MakeProgramRunner({}));
-    const char* const options[] = {"", "--use_command_queues=true"};
-    ASSERT_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
-    ASSERT_EQ(ImxOpenSession(""), IMX_SUCCESS);
-    const ImxDeviceDescription units = SimulatedDevice::AllUnits();
-    ImxCompileGraphInfo info;
-    ASSERT_EQ(ImxGetDeviceWithOptions(&units, 0, nullptr, &info.device),
-              IMX_SUCCESS);
-    const HostImage input(IMX_DMA_INPUT_NODE, 64, 16, {});
-    const HostImage output(IMX_DMA_OUTPUT_NODE, 64, 16, {});
-    // Jobs have images for the parameters of lanes, such as tables.
-    const GraphPtr graph =
-        CreateGraph({"[look_up]\n!visa\n.external_type __table UINT 16\n"
-                     "input t0 <- __in[x][y][0];\nand t0 <- t0, 15;\n"
-                     "lut t0 <- __table, t0;\noutput __out[x][y][0] <- t0;\n"
-                     "terminate;\n"},
-                    {"__in", "__out"}, {input.node(), output.node()});
-    ImxCompiledGraph* compiled = nullptr;
-    ASSERT_EQ(ImxCompileGraph(graph.get(), &info, &compiled), IMX_SUCCESS);
-    for (const int error : {0, EIO}) {
-      chip.FailWrites(error);
-      EXPECT_EQ(RunGraph(compiled, {input.binding(), output.binding()}),
-                error == 0);
-    }
-    chip.FailWrites(0);
-    ImxDeleteCompiledGraph(compiled);
-    EXPECT_EQ(ImxReleaseDevice(info.device), IMX_SUCCESS);
-    EXPECT_EQ(ImxGetDeviceWithOptions(&units, 0, nullptr, &info.device),
-              IMX_SUCCESS);
-    EXPECT_EQ(ImxReleaseDevice(info.device), IMX_SUCCESS);
-  });
-}
-
 // The first answers are those to its copies.
 TEST(LinkedChipTest, ALostAnswerCostsAJobNoMoreThanItsTime) {
   base::RunInNewProcess([] {
@@ -174,54 +130,6 @@ TEST(LinkedChipTest, ALostAnswerCostsAJobNoMoreThanItsTime) {
       EXPECT_LT(absl::Now() - start, absl::Seconds(10));
       adding.processor().SpoilAnswer(answer, nullptr);
       ImxDeleteJob(job);
-    }
-  });
-}
-
-// It has neither buffers nor units then, and others get their handles.
-TEST(LinkedChipTest, MayStartAnew) {
-  base::RunInNewProcess([] {
-    korvane::SimulatedIpu ipu(korvane::kTavik);
-    korvane::SimulatedIpuDriver driver(&ipu, "/dev/korvane");
-    driver.SetPlatform(/*is_emulator=*/false, /*is_fpga=*/false);
-    std::optional<ipu::SimulatedCommandProcessor> chip;
-    chip.emplace().Listen();
-    const char* const options[] = {"", "--use_command_queues=true"};
-    ASSERT_EQ(ImxSetCommandLineOptions(options, 2), IMX_SUCCESS);
-    ASSERT_EQ(ImxOpenSession(""), IMX_SUCCESS);
-    const std::vector<uint8_t> words(32, 7);
-    const auto program =
-        RamImage::CreateForProgram(*MemoryAllocator::GetInstance(), words);
-    HostImage input(IMX_DMA_INPUT_NODE, 64, 16, {});
-    const HostImage output(IMX_DMA_OUTPUT_NODE, 64, 16, {});
-    for (const uint16_t pixel : {1, 2}) {
-      const ImxDeviceDescription units = SimulatedDevice::AllUnits();
-      ImxCompileGraphInfo info;
-      ASSERT_EQ(ImxGetDeviceWithOptions(&units, 0, nullptr, &info.device),
-                IMX_SUCCESS);
-      const GraphPtr copy = CreateGraph({}, {"__image", "__image"},
-                                        {input.node(), output.node()});
-      ImxCompiledGraph* compiled = nullptr;
-      ASSERT_EQ(ImxCompileGraph(copy.get(), &info, &compiled), IMX_SUCCESS);
-      input.Write(std::vector<uint16_t>(64 * 16, pixel));
-      EXPECT_TRUE(RunGraph(compiled, {input.binding(), output.binding()}));
-      EXPECT_THAT(output.Read(), Each(pixel));
-      ImxDeleteCompiledGraph(compiled);
-
-      std::vector<uint8_t> there(words.size());
-      EXPECT_EQ(program->CopyToDevice(nullptr), IMX_SUCCESS);
-      EXPECT_EQ(program->buffer()->CopyToHost(there.data(), nullptr),
-                IMX_SUCCESS);
-      EXPECT_EQ(there, words);
-      EXPECT_EQ(program->description().share_fd,
-                program->buffer()->share_handle());
-      chip.reset();
-      chip.emplace().Listen();
-      // Fails as long as the host has not noticed.
-      const absl::Time deadline = absl::Now() + absl::Seconds(10);
-      while (ImxReleaseDevice(info.device) != IMX_SUCCESS) {
-        ASSERT_LT(absl::Now(), deadline);
-      }
     }
   });
 }

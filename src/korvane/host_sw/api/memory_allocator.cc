@@ -65,7 +65,6 @@ std::unique_ptr<MemoryAllocator> MemoryAllocator::CreateForKernel() {
 std::unique_ptr<MemoryAllocator> MemoryAllocator::CreateForOtherChip(
     ipu::CommandIssuer* issuer) {
   auto allocator = CreateForHeap();
-  allocator->issuer_ = issuer;
   allocator->queue_ = ipu::CommandQueue::Create(issuer);
   return allocator->queue_ != nullptr ? std::move(allocator) : nullptr;
 }
@@ -78,10 +77,7 @@ std::unique_ptr<DeviceMemory> MemoryAllocator::Allocate(
     return nullptr;
   }
   const auto bytes = static_cast<size_t>(size);
-  if (queue_ != nullptr) {
-    issuer_->RestartIfBroken();
-    return RemoteMemory::Create(queue_.get(), bytes);
-  }
+  if (queue_ != nullptr) return RemoteMemory::Create(queue_.get(), bytes);
   if (heaps_ != nullptr) return IonMemory::Create(heaps_.get(), bytes, options);
   return HeapMemory::Create(bytes);
 }

@@ -39,7 +39,6 @@ class MemoryAllocator {
   // One of them, or none for the heap.
   std::unique_ptr<IonHeaps> heaps_;
   std::unique_ptr<ipu::CommandQueue> queue_;
-  ipu::CommandIssuer* issuer_ = nullptr;  // Of the queue.
 };
 
 }  // namespace imx_internal

@@ -65,11 +65,6 @@ int32_t RemoteMemory::CopyToHost(void* data, imx_hal::HalInterface*) {
 int32_t RemoteMemory::StartCopyFromHost(const void* data,
                                         imx_hal::HalInterface*) {
   if (copy_ != nullptr) copy_->Cancel();
-  if (IsLost()) {
-    auto found = ipu::RemoteBuffer::Create(buffer_->queue(), buffer_->size(),
-                                           kDeviceMemoryAlignment);
-    if (found != nullptr) buffer_ = std::move(found);
-  }
   copy_ = buffer_->StartWrite(data != nullptr ? data : Map());
   if (copy_ != nullptr) return 0;
   LOG(ERROR) << "Failed to start host-to-device copy.";

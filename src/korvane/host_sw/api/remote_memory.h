@@ -22,7 +22,6 @@ class RemoteMemory final : public DeviceMemory {
 
   const char* type_name() const override { return "remote"; }
   bool IsRemote() const override { return true; }
-  bool IsLost() const override { return buffer_->IsLost(); }
   uint8_t* Map() override { return host_copy_->Map(); }
   int32_t share_handle() const override { return buffer_->handle(); }
 
@@ -36,7 +35,7 @@ class RemoteMemory final : public DeviceMemory {
                std::unique_ptr<ipu::RemoteBuffer> buffer);
 
   const std::unique_ptr<HeapMemory> host_copy_;
-  std::unique_ptr<ipu::RemoteBuffer> buffer_;
+  const std::unique_ptr<ipu::RemoteBuffer> buffer_;
   std::unique_ptr<ipu::Command> copy_;  // The one that was started.
 };
 

@@ -20,27 +20,24 @@ std::unique_ptr<Command> Start(std::unique_ptr<Command> copy) {
 std::unique_ptr<RemoteBuffer> RemoteBuffer::Create(CommandQueue* queue,
                                                    uint32_t size,
                                                    uint32_t alignment) {
-  const int32_t chip_run = queue->chip_run();
   int32_t handle = -1;
   if (!queue->CreateBufferAlloc(size, alignment, &handle)
            ->SendAndWait(absl::Seconds(10))) {
     LOG(ERROR) << "Failed to allocate remote buffer.";
     return nullptr;
   }
-  return absl::WrapUnique(new RemoteBuffer(queue, chip_run, handle, size));
+  return absl::WrapUnique(new RemoteBuffer(queue, handle, size));
 }
 
 RemoteBuffer::~RemoteBuffer() {
-  if (!IsLost()) queue_.CreateBufferFree(handle_)->SendAndFlush();
+  queue_.CreateBufferFree(handle_)->SendAndFlush();
 }
 
 std::unique_ptr<Command> RemoteBuffer::StartRead(void* data) {
-  if (IsLost()) return nullptr;
   return Start(queue_.CreateBufferRead(handle_, 0, data, size_));
 }
 
 std::unique_ptr<Command> RemoteBuffer::StartWrite(const void* data) {
-  if (IsLost()) return nullptr;
   return Start(queue_.CreateBufferWrite(handle_, 0, data, size_));
 }
 

@@ -28,23 +28,17 @@ class RemoteBuffer {
 
   // By which commands know it.
   int32_t handle() const { return handle_; }
-  uint32_t size() const { return size_; }
-  CommandQueue* queue() const { return &queue_; }
-  // Whether the other chip has started anew. Then others may have the handle.
-  bool IsLost() const { return queue_.chip_run() != chip_run_; }
 
   // Copy the whole buffer. The data must live until the command is over or
-  // cancelled. Null if it could not be sent, or the buffer is lost.
+  // cancelled. Null if it could not be sent.
   std::unique_ptr<Command> StartRead(void* data);
   std::unique_ptr<Command> StartWrite(const void* data);
 
  private:
-  RemoteBuffer(CommandQueue* queue, int32_t chip_run, int32_t handle,
-               uint32_t size)
-      : queue_(*queue), chip_run_(chip_run), handle_(handle), size_(size) {}
+  RemoteBuffer(CommandQueue* queue, int32_t handle, uint32_t size)
+      : queue_(*queue), handle_(handle), size_(size) {}
 
   CommandQueue& queue_;
-  const int32_t chip_run_;
   const int32_t handle_;
   const uint32_t size_;
 };

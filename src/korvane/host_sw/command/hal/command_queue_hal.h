@@ -34,13 +34,11 @@ class CommandQueueHal : public imx_hal::HalInterface {
 
   // The queue must live longer.
   CommandQueueHal(CommandQueue* queue, const CommandTimeouts& timeouts)
-      : queue_(queue), timeouts_(timeouts), chip_run_(queue->chip_run()) {}
+      : queue_(queue), timeouts_(timeouts) {}
 
   // Whether everything since the last wait has succeeded. What has not been
   // performed in time is cancelled.
   bool WaitForPendingCommands(absl::Duration timeout);
-  // Whether the chip has started anew and has nothing of this user any more.
-  bool IsForgotten() const { return queue_->chip_run() != chip_run_; }
   void ResumeOrStartStp(int32_t stp_id);
 
   // For those who wait themselves, or send something of their own.
@@ -119,7 +117,6 @@ class CommandQueueHal : public imx_hal::HalInterface {
 
   CommandQueue* const queue_;
   const CommandTimeouts timeouts_;
-  const int32_t chip_run_;
   Commands pending_;  // In their order.
 };
 

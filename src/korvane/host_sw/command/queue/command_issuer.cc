@@ -242,15 +242,6 @@ CommandResult CommandIssuer::GetResult(const CommandState& command) {
   }
 }
 
-bool CommandIssuer::RestartIfBroken() {
-  absl::MutexLock restarting(&restart_mutex_);
-  if (transport_->IsWorking()) return true;
-  transport_->Stop();
-  if (transport_->Start() == 0) return true;
-  LOG(ERROR) << "Failed to restart command transport.";
-  return false;
-}
-
 void CommandIssuer::OnBreak(uint32_t q_id_mask) {
   Commands finished;
   {

@@ -35,9 +35,9 @@ enum class CommandResult : int32_t {
 // order. The status of one command also speaks for those before it that have
 // none: they have succeeded, unless they should have brought results.
 //
-// Any thread may call, except that queues are freed and the transport is
-// restarted only outside of callbacks. Callbacks run when a command is over,
-// whatever became of it, without a lock; then those who wait for it wake up.
+// Any thread may call, except that queues are freed only outside of callbacks.
+// Callbacks run when a command is over, whatever became of it, without a lock;
+// then those who wait for it wake up.
 class CommandIssuer : private CommandStatusHandlerInterface {
  public:
   // Null if the transport does not start. The recorder must live longer.
@@ -65,12 +65,6 @@ class CommandIssuer : private CommandStatusHandlerInterface {
   // nothing to a command that is over.
   void Cancel(CommandState* command);
   CommandResult GetResult(const CommandState& command);
-
-  // Opens the transport again if it has broken down. Commands that were under
-  // way have failed.
-  bool RestartIfBroken();
-  // See CommandTransportInterface.
-  int32_t chip_run() const { return transport_->chip_run(); }
 
  private:
   using Commands = std::vector<std::shared_ptr<CommandState>>;
@@ -114,7 +108,6 @@ class CommandIssuer : private CommandStatusHandlerInterface {
 
   CommandRecorder* const recorder_;
 
-  absl::Mutex restart_mutex_;
   // Each queue sends one batch after the other, however long that takes. Taken
   // first.
   std::array<absl::Mutex, kMaxQueues> send_mutexes_;

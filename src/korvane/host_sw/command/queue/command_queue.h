@@ -80,8 +80,6 @@ class CommandQueue {
   bool Flush();
   // Whether everything that was sent is over in time.
   bool FlushAndWait(absl::Duration timeout);
-  // See CommandTransportInterface.
-  int32_t chip_run() const { return issuer_->chip_run(); }
 
   using CommandPtr = std::unique_ptr<Command>;
 

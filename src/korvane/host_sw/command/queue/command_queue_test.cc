@@ -241,15 +241,6 @@ TEST_F(CommandQueueTest, OutlivesTheCallbacksOfABreakdown) {
   breakdown.join();
 }
 
-TEST_F(CommandQueueTest, RestartsOnlyWhatHasBrokenDown) {
-  transport_->start_result = -EIO;
-  EXPECT_TRUE(issuer_->RestartIfBroken());
-  transport_->is_working = false;
-  EXPECT_FALSE(issuer_->RestartIfBroken());
-  transport_->start_result = 0;
-  EXPECT_TRUE(issuer_->RestartIfBroken());
-}
-
 TEST_F(CommandQueueTest, NeedsATransportThatStarts) {
   auto transport = std::make_unique<FakeCommandTransport>();
   transport->start_result = -EIO;

@@ -26,7 +26,6 @@ class FakeCommandTransport : public CommandTransportInterface {
   }
   int Start() override { return start_result; }
   void Stop() override {}
-  bool IsWorking() override { return is_working; }
   int Send(const CommandMessages& commands, const void* payload,
            uint32_t payload_size) override;
   bool HasPayload() override { return !payload_.empty(); }
@@ -43,7 +42,6 @@ class FakeCommandTransport : public CommandTransportInterface {
   std::function<std::string(const CommandMessages&)> answer;
   int start_result = 0;
   int send_result = 0;
-  bool is_working = true;
 
  private:
   CommandStatusHandlerInterface* handler_ = nullptr;

@@ -33,13 +33,8 @@ class CommandTransportInterface {
   virtual void RegisterStatusHandler(
       CommandStatusHandlerInterface* handler) = 0;
   virtual int Start() = 0;
-  // Afterwards, no status comes. Start() opens it again.
+  // Afterwards, no status comes.
   virtual void Stop() = 0;
-  // False when something has broken down. Start() mends it.
-  virtual bool IsWorking() = 0;
-  // A number that changes when the other chip may have started anew. It has
-  // forgotten all buffers and units then.
-  virtual int32_t chip_run() const { return 0; }
 
   virtual bool RegisterQueue(uint32_t /*q_id*/) { return true; }
   virtual bool UnregisterQueue(uint32_t /*q_id*/) { return true; }

@@ -37,15 +37,11 @@ JobQueue::JobQueue(int fd, StatusFunction on_status,
 }
 
 JobQueue::~JobQueue() {
-  Close();
-  platform::CloseDeviceNode(fd_);
-  platform::CloseDeviceNode(empty_fd_);
-}
-
-void JobQueue::Close() {
-  if (is_unwanted_.exchange(true)) return;
+  is_unwanted_ = true;
   Break();
   Join();
+  platform::CloseDeviceNode(fd_);
+  platform::CloseDeviceNode(empty_fd_);
 }
 
 void JobQueue::Break() {

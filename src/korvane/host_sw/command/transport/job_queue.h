@@ -28,8 +28,6 @@ class JobQueue : private Thread {
   // All of it, or a negative errno.
   int Write(absl::string_view records, absl::Duration timeout);
   bool IsBroken() const { return is_broken_; }
-  // Waits for the thread. Nothing comes afterwards.
-  void Close();
 
  private:
   void Run() override;

@@ -51,9 +51,8 @@ MirloxCommandTransport::~MirloxCommandTransport() {
 }
 
 int MirloxCommandTransport::Start() {
-  if (memory_ != nullptr) return ReopenQueues();
   int error = setup_.ConfigureHardwareFromDevPath(device_path_);
-  if (error == 0 && ipu_fd_ < 0) {
+  if (error == 0) {
     ipu_fd_ = platform::OpenDeviceNode(mirlox::kIpuNode, O_RDWR | O_CLOEXEC);
     if (ipu_fd_ < 0) {
       error = -errno;
@@ -71,28 +70,6 @@ int MirloxCommandTransport::Start() {
   return error;
 }
 
-int MirloxCommandTransport::ReopenQueues() {
-  for (uint32_t q_id = 0; q_id < kNumJobQueues; ++q_id) {
-    std::shared_ptr<JobQueue> broken;  // Its thread may want the mutex.
-    {
-      absl::MutexLock lock(&mutex_);
-      if (!queues_[q_id].IsBroken()) continue;
-      broken.swap(queues_[q_id].jobs);
-    }
-    // It may not have said yet that it is broken.
-    if (broken != nullptr) broken->Close();
-    OnBreak(q_id);
-    if (!RegisterQueue(q_id)) return -EIO;  // It stays broken.
-  }
-  return 0;
-}
-
-bool MirloxCommandTransport::IsWorking() {
-  absl::MutexLock lock(&mutex_);
-  return std::none_of(queues_.begin(), queues_.end(),
-                      [](const Queue& queue) { return queue.IsBroken(); });
-}
-
 bool MirloxCommandTransport::RegisterQueue(uint32_t q_id) {
   if (q_id >= kNumJobQueues) return false;
   const int fd = TEMP_FAILURE_RETRY(
@@ -106,21 +83,19 @@ bool MirloxCommandTransport::RegisterQueue(uint32_t q_id) {
       [this, q_id] { OnBreak(q_id); });
   absl::MutexLock lock(&mutex_);
   queues_[q_id].jobs = std::move(jobs);
-  queues_[q_id].is_registered = true;
   return true;
 }
 
 bool MirloxCommandTransport::UnregisterQueue(uint32_t q_id) {
   if (q_id >= kNumJobQueues) return false;
   std::shared_ptr<JobQueue> jobs;
-  bool was_registered;
   {
     absl::MutexLock lock(&mutex_);
     Queue& queue = queues_[q_id];
     jobs.swap(queue.jobs);
     queue.Clear(&lost_buffers_);
-    was_registered = std::exchange(queue.is_registered, false);
   }
+  const bool was_registered = jobs != nullptr;
   jobs.reset();     // Its thread may want the mutex.
   FreeCores(q_id);  // A queue that has broken down took no clean-up.
   return was_registered;

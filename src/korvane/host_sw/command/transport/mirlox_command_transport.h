@@ -36,11 +36,8 @@ class MirloxCommandTransport : public CommandTransportInterface {
   void RegisterStatusHandler(CommandStatusHandlerInterface* handler) override {
     handler_ = handler;
   }
-  // Opens the drivers, once, and queues that have broken down. Others remain as
-  // they are when it is stopped.
   int Start() override;
   void Stop() override {}
-  bool IsWorking() override;
   bool RegisterQueue(uint32_t q_id) override;
   bool UnregisterQueue(uint32_t q_id) override;
   int Send(const CommandMessages& commands, const void* payload,
@@ -62,9 +59,6 @@ class MirloxCommandTransport : public CommandTransportInterface {
     std::string data;  // That has been read.
   };
   struct Queue {
-    bool IsBroken() const {
-      return is_registered && (jobs == nullptr || jobs->IsBroken());
-    }
     // Nobody will know the buffers whose statuses are still here.
     void Clear(std::vector<int32_t>* lost_buffers) {
       for (const LocalStatus& local : local_statuses) {
@@ -75,15 +69,12 @@ class MirloxCommandTransport : public CommandTransportInterface {
       pieces.clear();
     }
 
-    bool is_registered = false;
     bool has_cores = false;
     std::shared_ptr<JobQueue> jobs;
     std::deque<LocalStatus> local_statuses;
     uint64_t last_id = 0;
     std::map<uint64_t, Pieces> pieces;  // By command.
   };
-
-  int ReopenQueues();
 
   // Does it, or appends what the chip has to do. False if there is no status.
   bool Perform(uint32_t q_id, const CommandMessage& command,

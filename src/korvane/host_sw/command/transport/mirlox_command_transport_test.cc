@@ -57,11 +57,6 @@ class Inbox : public CommandStatusHandlerInterface {
     return mutex_.AwaitWithTimeout(absl::Condition(&has_come), kLong);
   }
 
-  uint32_t broken_queues() {
-    absl::MutexLock lock(&mutex_);
-    return broken_queues_;
-  }
-
   // All so far, after waiting for so many.
   std::vector<Received> Wait(size_t count, absl::Duration timeout = kLong) {
     absl::MutexLock lock(&mutex_);
@@ -236,7 +231,7 @@ TEST_F(MirloxCommandTransportTest, MadeUpIdsReleaseNothing) {
   EXPECT_EQ(inbox_.Wait(2).size(), 2u);
 }
 
-TEST_F(MirloxCommandTransportTest, QueuesEndWithNonsenseUntilTheNextStart) {
+TEST_F(MirloxCommandTransportTest, QueuesEndWithNonsense) {
   uint32_t q_id = 1, broken_queues = 0;
   for (const uint32_t size : {15, 1024}) {
     ASSERT_TRUE(transport_.RegisterQueue(q_id));
@@ -251,27 +246,7 @@ TEST_F(MirloxCommandTransportTest, QueuesEndWithNonsenseUntilTheNextStart) {
     // Who waits for an answer learns that none will come.
     broken_queues |= 1u << q_id;
     EXPECT_TRUE(inbox_.WaitForBreak(broken_queues));
-    EXPECT_FALSE(transport_.IsWorking());
-    EXPECT_EQ(transport_.Start(), 0);
-    EXPECT_TRUE(transport_.IsWorking());
-    EXPECT_EQ(Send(command), 0);
     EXPECT_TRUE(transport_.UnregisterQueue(q_id++));
-  }
-}
-
-// Else the next status speaks for what was lost.
-TEST_F(MirloxCommandTransportTest, StartTellsWhichQueuesHadBroken) {
-  uint32_t broken_queues = 0;
-  for (uint32_t q_id = 1; q_id < 30; ++q_id) {
-    ASSERT_TRUE(transport_.RegisterQueue(q_id));
-    chip_.FailWrites(EIO);
-    EXPECT_EQ(Send("q_id: " + std::to_string(q_id) +
-                   " cmds { cmd_id: 1 type: CTRL_FLUSH_STATUSES }"),
-              -EIO);
-    chip_.FailWrites(0);
-    ASSERT_EQ(transport_.Start(), 0);
-    broken_queues |= 1u << q_id;
-    ASSERT_EQ(inbox_.broken_queues(), broken_queues);
   }
 }
 
@@ -294,8 +269,7 @@ TEST_F(MirloxCommandTransportTest, KeepsNoBuffersOfBrokenQueues) {
   EXPECT_EQ(Send(allocation), -EPIPE);
   EXPECT_EQ(Send("cmds { cmd_id: 3 type: BUFFER_FREE buf_free { handle: 1 } }"),
             -EPIPE);
-  EXPECT_EQ(transport_.Start(), 0);
-  EXPECT_EQ(platform::CountOpenSimulatedFiles(), num_files);
+  EXPECT_EQ(platform::CountOpenSimulatedFiles(), num_files - 1);  // The queue.
 }
 
 TEST_F(MirloxCommandTransportTest, ReportsFailingWrites) {

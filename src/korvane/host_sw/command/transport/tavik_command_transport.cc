@@ -57,10 +57,8 @@ int TavikCommandTransport::Start() {
   if (error != 0) {
     LOG(ERROR) << "Tavikcomm connection failed to open. Error code: "
                << base::StrError(-error);
-    return error;
   }
-  ++num_starts_;
-  return 0;
+  return error;
 }
 
 int TavikCommandTransport::Send(const CommandMessages& commands,

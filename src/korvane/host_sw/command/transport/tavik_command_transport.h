@@ -1,7 +1,6 @@
 #ifndef KORVANE_HOST_SW_COMMAND_TRANSPORT_TAVIK_COMMAND_TRANSPORT_H_
 #define KORVANE_HOST_SW_COMMAND_TRANSPORT_TAVIK_COMMAND_TRANSPORT_H_
 
-#include <atomic>
 #include <cstdint>
 #include <memory>
 
@@ -27,8 +26,6 @@ class TavikCommandTransport : public CommandTransportInterface,
   }
   int Start() override;
   void Stop() override { comm_.Close(); }
-  bool IsWorking() override { return comm_.IsConnected(); }
-  int32_t chip_run() const override { return num_starts_; }
   int Send(const CommandMessages& commands, const void* payload,
            uint32_t payload_size) override;
   bool HasPayload() override;
@@ -40,7 +37,6 @@ class TavikCommandTransport : public CommandTransportInterface,
 
   const CommandTimeouts timeouts_;
   CommandStatusHandlerInterface* handler_ = nullptr;
-  std::atomic<int32_t> num_starts_ = 0;
 
   // What the handler is being told about. For the receiving thread.
   const tavik::Message* received_ = nullptr;

@@ -127,15 +127,10 @@ class LinkedMachine : public MachineWithDriver {
   }
 
   void FailOnTheWay(uint32_t random) override {
-    switch (random % 4) {
-      case 0:
-        processor_.link().Break();
-        break;
-      case 1:
-        LoseAnswerToJob();
-        break;
-      default:
-        MachineWithDriver::FailOnTheWay(random / 4);
+    if (random % 4 == 0) {
+      LoseAnswerToJob();
+    } else {
+      MachineWithDriver::FailOnTheWay(random / 4);
     }
   }
 
@@ -165,12 +160,8 @@ class MachineWithSecondChip : public Machine {
     chip_.SetSignals([this] { return ++num_waits_ % 3 != 0; });
   }
 
-  void FailOnTheWay(uint32_t random) override {
-    if (random % 2 == 0) {
-      chip_.SpoilNextStatus([](std::string* status) { *status += *status; });
-    } else {
-      chip_.SpoilNextStatus([](std::string* status) { (*status)[0] = 3; });
-    }
+  void FailOnTheWay(uint32_t) override {
+    chip_.SpoilNextStatus([](std::string* status) { *status += *status; });
   }
   void Repair() override {
     Machine::Repair();
