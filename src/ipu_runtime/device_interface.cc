@@ -301,7 +301,8 @@ int FetchSharedMemory(ImxDeviceBuffer* memory) {
   IpuHardware& hardware = IpuHardware::GetInstance();
   if (hardware.WaitForJobs(memory) != 0) return kFailure;
   absl::MutexLock lock(&hardware.pipeline_mutex());
-  ImxDevice* const device = hardware.GetOrAcquireDevice();
+  ImxDevice* device = hardware.device();
+  if (device == nullptr) device = hardware.GetOrAcquireDevice();
   ImxCopyDeviceBufferInfo info;
   if (device == nullptr || !GetCopyInfo(&info)) return kFailure;
   if (Succeeds(ImxCopyDeviceBufferToHostVaddr(device, &info, memory, nullptr),

@@ -142,20 +142,29 @@ TEST_F(DeviceInterfaceTest, UndoesWhatItCannotFinish) {
   EXPECT_EQ(fake_.num_objects["buffer"], 0);
 }
 
-TEST_F(DeviceInterfaceTest, AFailedJobMakesCopiesFail) {
-  IpuHardware::GetInstance().SetAsync(true);
-  TestBuffer image(8, {{0, 20, 1}, {0, 10, 64}});
-  ASSERT_EQ(Malloc(&image), 0);
-  ASSERT_EQ(IpuHardware::GetInstance().Acquire(), 0);
-  image->set_device_dirty();
+TEST_F(DeviceInterfaceTest, AFailedJobOnlyCostsItsOwnImages) {
+  IpuHardware& hardware = IpuHardware::GetInstance();
+  hardware.SetAsync(true);
+  ASSERT_EQ(hardware.Acquire(), 0);
+  TestBuffer lost(8, {{0, 20, 1}, {0, 10, 64}});
+  TestBuffer other(8, {{0, 20, 1}, {0, 10, 64}});
+  for (TestBuffer* const image : {&lost, &other}) {
+    ASSERT_EQ(Malloc(image), 0);
+    (*image)->set_device_dirty();
+  }
+  {
+    absl::MutexLock lock(&hardware.pipeline_mutex());
+    hardware.KeepForJobs(nullptr, {}, {FindDeviceHandle(lost.buffer)->buffer});
+  }
   fake_.Fail("ImxWaitForQueueEmpty", IMX_FAILURE);
-  EXPECT_EQ(halide_copy_to_host(nullptr, &image.buffer),
+  EXPECT_EQ(halide_copy_to_host(nullptr, &lost.buffer),
             halide_error_code_copy_to_host_failed);
-  EXPECT_TRUE(image->device_dirty());
-  ASSERT_EQ(IpuHardware::GetInstance().Acquire(), 0);
-  fake_.Fail("ImxWaitForQueueEmpty", IMX_FAILURE);
-  EXPECT_NE(halide_device_sync(nullptr, &image.buffer), 0);
-  EXPECT_EQ(halide_device_free(nullptr, &image.buffer), 0);
+  EXPECT_TRUE(lost->device_dirty());
+  EXPECT_NE(halide_device_sync(nullptr, &lost.buffer), 0);
+  EXPECT_EQ(halide_copy_to_host(nullptr, &other.buffer), 0);
+  for (TestBuffer* const image : {&lost, &other}) {
+    EXPECT_EQ(halide_device_free(nullptr, &image->buffer), 0);
+  }
 }
 
 struct CropCase {

@@ -171,9 +171,10 @@ void IpuHardware::FinishJobsWith(const ImxDeviceBuffer* buffer) {
 int IpuHardware::WaitForJobs(const ImxDeviceBuffer* buffer) {
   absl::MutexLock pipeline_lock(&pipeline_mutex_);
   const int error = WaitForJobsLocked();
-  return error == 0 && IsLost(buffer)
+  if (buffer == nullptr) return error;
+  return IsLost(buffer)
              ? Report("The image processor failed before it wrote the buffer.")
-             : error;
+             : 0;
 }
 
 int IpuHardware::WaitForJobsLocked() {

@@ -52,6 +52,10 @@ class IpuHardware {
   // Fails if the device cannot be given back. Whoever acquires it next tries
   // again.
   int ReleaseCounted();
+  // Null if nobody has acquired it. It may have failed.
+  ImxDevice* device() const ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_) {
+    return device_;
+  }
   // Acquires it if nobody has. Null if it has failed.
   ImxDevice* GetOrAcquireDevice()
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
@@ -76,7 +80,8 @@ class IpuHardware {
   // For those who replace the buffer's contents: waits if a queued job uses it.
   void FinishJobsWith(const ImxDeviceBuffer* buffer)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
-  // Fails if one of the jobs has, or if the buffer's contents are lost.
+  // Fails if one of the jobs has or, for a given buffer, if that was to be
+  // written by one that has.
   int WaitForJobs(const ImxDeviceBuffer* buffer = nullptr);
   // For those who see anything else fail on the device.
   void GiveUpDevice() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
