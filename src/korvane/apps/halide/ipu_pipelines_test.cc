@@ -133,9 +133,9 @@ TEST_F(IpuPipelinesTest, PassTuningOnWith14BitsBehindThePoint) {
     int64_t noise_factor, max_previous_weight, min_current_weight;
   };
   const PipelineEntry denoiser = DenoiserEntry(0);
-  for (const Case& c :
-       {Case{{2.5f / 16384, 1.57f, 0.41f}, 2, 15177, 10546},
-        Case{{2, 1, 1.5f}, 32767, 0, 24576}, Case{{-1, 3, 0}, 0, 32767, 0}}) {
+  for (const Case& c : {Case{{2.5f / 16384, 1.57f, 0.41f}, 2, 15177, 10546},
+                        Case{{2, 1, 1.5f}, 32767, -8192, 24576},
+                        Case{{-1, 3, 0}, -16384, 32767, 0}}) {
     auto values = GetValues(denoiser, c.tuning);
     EXPECT_EQ(values["noise_factor_s_14"], c.noise_factor);
     EXPECT_EQ(values["max_prev_weight_s_14"], c.max_previous_weight);

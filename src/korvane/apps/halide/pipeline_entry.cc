@@ -1,5 +1,6 @@
 #include "korvane/apps/halide/pipeline_entry.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -323,9 +324,9 @@ int RunPipeline(void* user_context, const Pipeline& pipeline,
 }
 
 int16_t ToFixedPoint(float value) {
-  const float scaled = value * 16384;
-  if (!(scaled > 0)) return 0;  // Nor for what is no number.
-  return static_cast<int16_t>(std::min(std::nearbyint(scaled), 32767.0f));
+  if (std::isnan(value)) return 0;
+  return static_cast<int16_t>(
+      std::clamp(std::nearbyint(value * 16384), -32768.0f, 32767.0f));
 }
 
 }  // namespace korvane::halide

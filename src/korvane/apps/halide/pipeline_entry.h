@@ -94,7 +94,7 @@ int RunPipeline(void* user_context, const Pipeline& pipeline,
                 const std::vector<halide_buffer_t*>& images,
                 const std::vector<Constant>& constants = {});
 
-// 0 to 32767; nearest, and to the even one if there are two.
+// -32768 to 32767; nearest, and to the even one if there are two.
 int16_t ToFixedPoint(float value);
 
 }  // namespace korvane::halide
