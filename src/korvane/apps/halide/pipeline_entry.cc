@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
 #include <limits>
 
 #include "absl/strings/str_cat.h"
@@ -301,6 +302,7 @@ int RunPipeline(void* user_context, const Pipeline& pipeline,
   using ipu_runtime::PipelineParameter;
   using ipu_runtime::Usage;
   ipu_runtime::PipelineRun run = MakeRun(pipeline, accesses);
+  const auto num_scalars = static_cast<ptrdiff_t>(run.parameters.size());
   for (size_t i = 0; i < images.size(); ++i) {
     const Image& image = pipeline.images[i];
     run.parameters.push_back(
@@ -314,6 +316,10 @@ int RunPipeline(void* user_context, const Pipeline& pipeline,
         MakeParameter(constants[i].name, PipelineParameter::kInput,
                       Usage::kConstant, 0, constant_buffers[i].get()));
   }
+  std::sort(run.parameters.begin() + num_scalars, run.parameters.end(),
+            [](const PipelineParameter& a, const PipelineParameter& b) {
+              return a.name < b.name;
+            });
   error = ipu_runtime::Execute(user_context, std::move(run));
   if (error != 0) return error;
   for (size_t i = 0; i < images.size(); ++i) {
