@@ -1,11 +1,16 @@
 #include "ipu_runtime/buffer_layout.h"
 
 #include <cstdint>
+#include <iterator>
 
 #include "absl/strings/str_cat.h"
 #include "ipu_runtime/device_interface.h"
 #include "ipu_runtime/packed_type.h"
 #include "ipu_runtime/report.h"
+
+// Halide's headers don't name it.
+extern "C" char* halide_buffer_to_string(char* begin, char* end,
+                                         const halide_buffer_t* buffer);
 
 namespace ipu_runtime {
 namespace {
@@ -19,12 +24,8 @@ std::optional<ImxLayout> Refuse(const char* why,
 }  // namespace
 
 std::string ToText(const halide_buffer_t& buffer) {
-  std::string text = absl::StrCat("buffer of ", buffer.type.bits, " bits");
-  for (int i = 0; i < buffer.dimensions; ++i) {
-    const halide_dimension_t& d = buffer.dim[i];
-    absl::StrAppend(&text, ", {", d.min, ", ", d.extent, ", ", d.stride, "}");
-  }
-  return text;
+  char text[1024];
+  return {text, halide_buffer_to_string(text, std::end(text), &buffer)};
 }
 
 std::optional<ImxLayout> GetLayout(const halide_buffer_t& buffer) {

@@ -15,8 +15,8 @@ namespace ipu_runtime {
 // report, for all others, and if rows overlap.
 std::optional<ImxLayout> GetLayout(const halide_buffer_t& buffer);
 
-// "buffer of 8 bits, {0, 640, 1}, {0, 480, 640}": minimum, extent and stride of
-// each dimension.
+// As Halide describes it, with minimum, extent and stride of each dimension:
+// "buffer(0, 0x0, 0x7fa4, 1, uint8, {0, 640, 1}, {0, 480, 640})".
 std::string ToText(const halide_buffer_t& buffer);
 
 // Both are only true for planar buffers: whether there are no gaps at all, and

@@ -252,11 +252,10 @@ TEST_F(DynamicGraphTest, ReportsSayForWhatAGraphIsMissing) {
   fake_.Fail("ImxCreateCompiledGraph", IMX_FAILURE);
   const base::LogCapture log;
   EXPECT_EQ(RunInMode("load"), kFailure);
-  EXPECT_THAT(
-      log.Errors(),
-      testing::Contains(AllOf(
-          HasSubstr("dma parameter: [2:output.buffer:outbuf:uint8:"),
-          HasSubstr(" buffer value: buffer of 8 bits, {0, 8, 1}, {0, 1, 8}"))));
+  EXPECT_THAT(log.Errors(),
+              testing::Contains(AllOf(
+                  HasSubstr("dma parameter: [2:output.buffer:outbuf:uint8:"),
+                  HasSubstr(", uint8, {0, 8, 1}, {0, 1, 8})"))));
 }
 
 TEST_F(DynamicGraphTest, ReportBordersWithinImages) {
