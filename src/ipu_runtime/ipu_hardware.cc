@@ -81,9 +81,7 @@ int IpuHardware::AcquireLocked() {
   if (OpenSession() != 0) {
     return ReportUnmet("open_ipu_session( false) == halide_error_code_success");
   }
-  if (GiveBackDevice() != 0 || CreateDevice() != 0) {
-    return Report("create_ipu_hardware call failed");
-  }
+  if (GiveBackDevice() != 0 || CreateDevice() != 0) return kFailure;
   has_failed_ = false;
   return 0;
 }
@@ -100,7 +98,7 @@ int IpuHardware::CreateDevice() {
                                   options.data(), &device),
           "ImxGetDeviceWithOptions(&device_description, num_simulator_options, "
           "simulator_options, hw_handle)")) {
-    return kFailure;
+    return Report("create_ipu_hardware call failed");
   }
   if (device == nullptr) return ReportUnmet("s->hw_handle != NULL");
   ImxResetDevice(device);
