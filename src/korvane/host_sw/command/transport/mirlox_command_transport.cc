@@ -182,12 +182,16 @@ bool MirloxCommandTransport::Perform(uint32_t q_id,
       absl::MutexLock lock(&mutex_);
       status->set_error(adapter_.Translate(command, records));
       if (status->error() == Status::ERROR_NONE) return false;
-      LOG(ERROR) << "Unexpected command: " << command.ShortDebugString();
+      LOG(ERROR) << "Unexpected command :" << command.type();
       return true;
     }
   }
   status->set_error(ToError(result));
-  return true;
+  // For these, the next status is enough.
+  return result != 0 ||
+         (command.type() != CommandMessage::IPU_ACQUIRE_RESOURCES &&
+          command.type() != CommandMessage::BUFFER_FREE &&
+          command.type() != CommandMessage::BUFFER_WRITE);
 }
 
 int MirloxCommandTransport::PerformBufferCommand(const CommandMessage& command,

@@ -105,11 +105,11 @@ TEST_F(MirloxCommandTransportTest, ChipStatusesReleaseLocalOnes) {
             0);
   EXPECT_EQ(inbox_.Wait(1, kSoon).size(), 0u);
   EXPECT_EQ(Send("cmds { cmd_id: 4 type: CTRL_FLUSH_STATUSES }"), 0);
-  const auto received = inbox_.Wait(4);
-  ASSERT_EQ(received.size(), 4u);
+  const auto received = inbox_.Wait(3);
+  ASSERT_EQ(received.size(), 3u);
   EXPECT_EQ(received[0].status.buf_alloc().handle(), 1);
-  EXPECT_EQ(received[2].payload, "abc");
-  EXPECT_EQ(received[3].status.cmd_id(), 4u);
+  EXPECT_EQ(received[1].payload, "abc");
+  EXPECT_EQ(received[2].status.cmd_id(), 4u);
 }
 
 TEST_F(MirloxCommandTransportTest, FailuresBecomeStatuses) {
@@ -151,11 +151,11 @@ TEST_F(MirloxCommandTransportTest, AnswersEachCommandOnceUnderItsWholeId) {
       "' } }"
       "cmds { cmd_id: 4294967297 type: CTRL_FLUSH_STATUSES }");
   std::vector<uint64_t> ids;
-  for (const auto& received : inbox_.Wait(3)) {
+  for (const auto& received : inbox_.Wait(2)) {
     ids.push_back(received.status.cmd_id());
     EXPECT_EQ(received.status.error(), CommandStatusMessage::ERROR_NONE);
   }
-  EXPECT_THAT(ids, ElementsAre(4294967295, 4294967296, 4294967297));
+  EXPECT_THAT(ids, ElementsAre(4294967296, 4294967297));
   EXPECT_EQ(ipu_.units().processor(2).memories[2][1999], 'x');
 }
 
@@ -167,16 +167,16 @@ TEST_F(MirloxCommandTransportTest, CleanUpsLeaveOthersTheirCores) {
   const std::string flush = " type: CTRL_FLUSH_STATUSES }";
   // With the statuses that there are by then.
   const std::pair<std::string, size_t> batches[] = {
-      {"cmds { cmd_id: 1" + acquire + "4 } } cmds { cmd_id: 2" + flush, 2},
+      {"cmds { cmd_id: 1" + acquire + "4 } } cmds { cmd_id: 2" + flush, 1},
       {"q_id: 1 cmds { cmd_id: 1" + acquire +
            "8 } } cmds { cmd_id: 2 type: IPU_CLEANUP } cmds { cmd_id: 3" +
            flush,
-       5},
+       3},
       {"cmds { cmd_id: 3 type: STP_START stp_start { stp_id: 2 } }"
        "cmds { cmd_id: 4" +
            flush,
-       7},
-      {"cmds { cmd_id: 5 type: IPU_CLEANUP } cmds { cmd_id: 6" + flush, 9}};
+       5},
+      {"cmds { cmd_id: 5 type: IPU_CLEANUP } cmds { cmd_id: 6" + flush, 7}};
   for (const auto& [commands, num_statuses] : batches) {
     EXPECT_EQ(Send(commands), 0);
     ASSERT_EQ(inbox_.Wait(num_statuses).size(), num_statuses);
@@ -216,7 +216,7 @@ TEST_F(MirloxCommandTransportTest, TakesNoSignalForAnError) {
       "cmds { cmd_id: 2 type: IPU_ACQUIRE_RESOURCES "
       "ipu_acquire_resources { stp_id_mask: 4 } }"
       "cmds { cmd_id: 3 type: CTRL_FLUSH_STATUSES }");
-  EXPECT_EQ(inbox_.Wait(5)[3].status.error(), CommandStatusMessage::ERROR_NONE);
+  EXPECT_EQ(inbox_.Wait(4)[3].status.error(), CommandStatusMessage::ERROR_NONE);
   EXPECT_GT(num_signals, 4);
   chip_.SetSignals(nullptr);
 }
