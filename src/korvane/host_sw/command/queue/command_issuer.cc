@@ -122,9 +122,9 @@ bool CommandIssuer::Flush(uint32_t q_id) {
       Commands commands;
       {
         absl::MutexLock lock(&mutex_);
+        if (queues_[q_id].enqueued.empty()) break;
         commands = MakeBatch(q_id, &batch, &finished);
       }
-      if (commands.empty()) break;
       is_sent = SendBatch(batch, commands, &finished);
     }
   }
@@ -159,10 +159,8 @@ CommandIssuer::Commands CommandIssuer::MakeBatch(uint32_t q_id,
     commands.push_back(std::move(command));
   }
   batch->set_q_id(q_id);
-  if (!commands.empty()) {
-    ++queue.num_busy_batches;
-    queue.is_sending = true;
-  }
+  ++queue.num_busy_batches;
+  queue.is_sending = true;
   return commands;
 }
 

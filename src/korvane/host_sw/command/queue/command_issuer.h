@@ -87,6 +87,7 @@ class CommandIssuer : private CommandStatusHandlerInterface {
   void OnBreak(uint32_t q_id_mask) override;
 
   // Moves enqueued commands into a batch, and cancelled ones to `finished`.
+  // None may be left for the batch.
   Commands MakeBatch(uint32_t q_id, CommandMessages* batch, Commands* finished)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   // False if the transport refuses it.

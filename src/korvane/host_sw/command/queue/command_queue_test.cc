@@ -143,6 +143,14 @@ TEST_F(CommandQueueTest, CancelledCommandsLeaveVariablesAlone) {
   ASSERT_EQ(transport_->sent.size(), 2u);
   ASSERT_EQ(transport_->sent[1].commands.cmds_size(), 1);
   EXPECT_EQ(transport_->sent[1].commands.cmds(0).buf_free().handle(), 5);
+
+  const auto only_one = queue_->CreateStpReset(1);
+  only_one->Send();
+  only_one->Cancel();
+  EXPECT_TRUE(queue_->Flush());
+  EXPECT_TRUE(queue_->Flush());  // Now there is nothing.
+  ASSERT_EQ(transport_->sent.size(), 3u);
+  EXPECT_THAT(transport_->sent[2].commands.cmds(), IsEmpty());
 }
 
 TEST_F(CommandQueueTest, ReceivesOnePayloadPerBatch) {
