@@ -1,5 +1,7 @@
 #include "korvane/host_sw/command/transport/tavik_command_transport.h"
 
+#include <utility>
+
 #include "base/check.h"
 #include "base/log.h"
 #include "korvane/common/end_point/ion_tracker.h"
@@ -49,8 +51,11 @@ TavikCommandTransport::TavikCommandTransport(const CommandTimeouts& timeouts)
 
 int TavikCommandTransport::Start() {
   CHECK(handler_ != nullptr);
+  is_started_ = true;
   int error = comm_.Open(kService, timeouts_.open_link);
-  if (error == 0) {
+  if (error != 0) {
+    LOG(ERROR) << "Open service " << kService << " failed, error: " << error;
+  } else {
     error = comm_.StartReceiving();
     if (error != 0) comm_.Close();
   }
@@ -59,6 +64,13 @@ int TavikCommandTransport::Start() {
                << base::StrError(-error);
   }
   return error;
+}
+
+void TavikCommandTransport::Stop() {
+  if (!std::exchange(is_started_, false)) {
+    LOG(ERROR) << "Tavikcomm is not created. Should not call Stop.";
+  }
+  comm_.Close();
 }
 
 int TavikCommandTransport::Send(const CommandMessages& commands,

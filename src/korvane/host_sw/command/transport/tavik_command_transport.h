@@ -25,7 +25,7 @@ class TavikCommandTransport : public CommandTransportInterface,
     handler_ = handler;
   }
   int Start() override;
-  void Stop() override { comm_.Close(); }
+  void Stop() override;
   int Send(const CommandMessages& commands, const void* payload,
            uint32_t payload_size) override;
   bool HasPayload() override;
@@ -37,6 +37,7 @@ class TavikCommandTransport : public CommandTransportInterface,
 
   const CommandTimeouts timeouts_;
   CommandStatusHandlerInterface* handler_ = nullptr;
+  bool is_started_ = false;
 
   // What the handler is being told about. For the receiving thread.
   const tavik::Message* received_ = nullptr;
