@@ -1,7 +1,5 @@
 #include "korvane/simulator/proto/hardware_config_converter.h"
 
-#include "absl/strings/str_cat.h"
-
 namespace common::hardware {
 namespace {
 
@@ -287,13 +285,13 @@ void Write(const MipiConfig& config, proto::MipiConfig* message) {
 
 util::StatusOr<HwConfig> HardwareConfigFromProto(
     const proto::HardwareConfig& message) {
-  if (message.stencil_processor_config_size() != 1 ||
-      message.line_buffer_pool_config_size() != 1) {
+  if (message.stencil_processor_config_size() != 1) {
     return util::InvalidArgumentError(
-        absl::StrCat(message.stencil_processor_config_size(),
-                     " kinds of stencil processors and ",
-                     message.line_buffer_pool_config_size(),
-                     " of line-buffer pools, not one of each"));
+        "proto.stencil_processor_config_size() == 1");
+  }
+  if (message.line_buffer_pool_config_size() != 1) {
+    return util::InvalidArgumentError(
+        "proto.line_buffer_pool_config_size() == 1");
   }
   HwConfig config;
   config.num_stencil_processors = message.num_stencil_processors();
