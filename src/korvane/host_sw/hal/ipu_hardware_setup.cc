@@ -80,7 +80,7 @@ int32_t IpuHardwareSetup::ConfigureHardwareFromDevPath(
   const std::string device = path.empty() ? FindDevice() : path;
   if (device.empty()) {
     LOG(ERROR) << "No valid korvane/ipu device.";
-    return -ENOENT;
+    return OpenDevice(device);
   }
   const bool is_korvane = device == driver::kKorvaneNode;
   if (!is_korvane && device != driver::kIpuNode) {

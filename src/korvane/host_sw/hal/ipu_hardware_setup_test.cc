@@ -19,6 +19,7 @@ using common::hardware::ExecutionPlatform;
 using korvane::SimulatedIpu;
 using korvane::SimulatedIpuDriver;
 using testing::Contains;
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 TEST(IpuHardwareSetupTest, FindsTheDeviceThatIsThere) {
@@ -43,10 +44,12 @@ TEST(IpuHardwareSetupTest, ReportsWhatIsMissing) {
   base::LogCapture log;
   IpuHardwareSetup setup;
   EXPECT_EQ(setup.ConfigureHardwareFromDevPath(""), -ENOENT);
+  EXPECT_THAT(log.Errors(),
+              ElementsAre("No valid korvane/ipu device.",
+                          HasSubstr("Failed to open IPU device. Error: ")));
   EXPECT_EQ(setup.ConfigureHardwareFromDevPath("/dev/zero"), -EINVAL);
   EXPECT_EQ(setup.ConfigureHardwareFromDevPath("/dev/ipu"), -ENOENT);
   EXPECT_EQ(CreateHardwareSetup(""), nullptr);
-  EXPECT_THAT(log.Errors(), Contains("No valid korvane/ipu device."));
 }
 
 TEST(IpuHardwareSetupTest, ReportsWhatTheDriverRefuses) {
