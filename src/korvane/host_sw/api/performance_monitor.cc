@@ -185,13 +185,12 @@ bool PerformanceMonitor::SetUp(const Core& core,
   if (NeedsAllocation(block) && allocated_blocks_.count(block) == 0) {
     if (hal_->PerformanceMonitorAllocate(block) != 0) {
       const int error = errno;
-      // Somebody else has it. Perhaps it can be used all the same.
       LOG(ERROR) << "IMX Validation failed: (nerrno == 0)"
                     "PerformanceMonitorAllocate("
                  << block << ")==" << base::StrError(error);
-    } else {
-      allocated_blocks_.insert(block);
+      return true;  // Somebody else has it, and the job can do without.
     }
+    allocated_blocks_.insert(block);
   }
   int32_t counter_id = 0;
   for (const Settings& settings : counters) {
@@ -219,6 +218,7 @@ ImxError PerformanceMonitor::Stop() {
   }
   for (const Reading& reading : readings_) {
     const auto& [block, core_id] = reading.core;
+    if (NeedsAllocation(block) && allocated_blocks_.count(block) == 0) continue;
     const std::set<Settings>& counters = counters_[reading.core];
     imx_hal::PerformanceMonitorValue value;
     if (hal_->PerformanceMonitorValueRead(

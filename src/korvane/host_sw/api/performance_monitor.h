@@ -48,7 +48,8 @@ class PerformanceMonitor {
   ImxError ReadConfigs(const std::string& path);
 
   // For one of a job's stripes, of which 0 is the first. Fails if the cores
-  // cannot do what is asked for, or have too few counters for it.
+  // cannot do what is asked for, or have too few counters for it. Does without
+  // those that somebody else has.
   ImxError Start(const MonitoredJob& job, int32_t stripe_id);
   ImxError Stop();
   // Leaves the counters to others.

@@ -114,15 +114,17 @@ TEST_F(PerformanceMonitorTest, LeavesCountersToOthersWhenAJobEnds) {
   }
 }
 
-TEST_F(PerformanceMonitorTest, SaysWhyItGetsNoCounters) {
+TEST_F(PerformanceMonitorTest, DoesWithoutTheCountersOfOthers) {
   ASSERT_EQ(Read("performance_monitor_config { block: 2 }"), IMX_SUCCESS);
   const auto other = setup_->CreateHal();
   ASSERT_EQ(other->PerformanceMonitorAllocate(imx_hal::PERFORMANCE_MONITOR_DMA),
             0);
   const base::LogCapture log;
-  EXPECT_EQ(monitor_->Start(kJob, 0), IMX_FAILURE);
+  EXPECT_EQ(monitor_->Start(kJob, 0), IMX_SUCCESS);
   EXPECT_THAT(log.Errors(),
               Contains(EndsWith("(2)==" + base::StrError(EBUSY))));
+  EXPECT_EQ(monitor_->Stop(), IMX_SUCCESS);
+  EXPECT_TRUE(Write().performance_monitor_config(0).value().empty());
 }
 
 TEST_F(PerformanceMonitorTest, DoesNothingByDefault) {
