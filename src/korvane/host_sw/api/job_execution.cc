@@ -90,7 +90,7 @@ ImxError ImxJob::Run(absl::Duration timeout) {
   DumpInputs();
   error = RunStripes(timeout);
   if (error != IMX_SUCCESS) StopWork();
-  device_.monitor().EndJob();
+  device_.monitor().EndJob(error == IMX_SUCCESS);
   UnbindProcessorInterrupts();
   return error;
 }

@@ -62,7 +62,8 @@ imx_hal::PerformanceMonitorCounterConfig::Operand MakeOperand(
 
 }  // namespace
 
-void PerformanceMonitor::EndJob() {
+void PerformanceMonitor::EndJob(bool has_succeeded) {
+  if (has_succeeded) ++job_id_;
   for (const PerformanceMonitorBlock block : allocated_blocks_) {
     hal_->PerformanceMonitorRelease(block);
   }
@@ -111,7 +112,6 @@ ImxError PerformanceMonitor::Start(const MonitoredJob& job, int32_t stripe_id) {
   if (configs_.performance_monitor_config().empty()) return IMX_SUCCESS;
   stripe_id_ = stripe_id;
   if (stripe_id == 0) {
-    ++job_id_;
     for (const auto& [stp_id, program] : job.programs) {
       VLOG(2) << "For Job ID: " << job_id_ << " and STP ID: " << stp_id
               << ", Program Name: " << program

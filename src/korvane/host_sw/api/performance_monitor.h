@@ -30,7 +30,7 @@ struct MonitoredJob {
 //   monitor.Start(job, /*stripe_id=*/0);
 //   ...
 //   monitor.Stop();
-//   monitor.EndJob();
+//   monitor.EndJob(/*has_succeeded=*/true);
 //   monitor.WriteResults(results_path);
 //
 // Without such a file, nothing happens.
@@ -40,7 +40,7 @@ class PerformanceMonitor {
   PerformanceMonitor(const common::hardware::IpuDescription* ipu,
                      imx_hal::HalInterface* hal)
       : ipu_(ipu), hal_(hal) {}
-  ~PerformanceMonitor() { EndJob(); }
+  ~PerformanceMonitor() { EndJob(/*has_succeeded=*/false); }
   PerformanceMonitor(const PerformanceMonitor&) = delete;
   PerformanceMonitor& operator=(const PerformanceMonitor&) = delete;
 
@@ -52,8 +52,9 @@ class PerformanceMonitor {
   // those that somebody else has.
   ImxError Start(const MonitoredJob& job, int32_t stripe_id);
   ImxError Stop();
-  // Leaves the counters to others.
-  void EndJob();
+  // Leaves the counters to others. Results say how many jobs had succeeded
+  // before theirs.
+  void EndJob(bool has_succeeded);
 
   // With an empty path, only to the profile.
   ImxError WriteResults(const std::string& path);
@@ -79,7 +80,7 @@ class PerformanceMonitor {
   std::set<imx_hal::PerformanceMonitorBlock> allocated_blocks_;
 
   // What runs.
-  int32_t job_id_ = -1;
+  int32_t job_id_ = 0;
   int32_t stripe_id_ = 0;
   std::vector<Reading> readings_;
   std::map<Core, std::set<Settings>> counters_;

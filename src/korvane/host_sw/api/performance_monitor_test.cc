@@ -72,10 +72,13 @@ TEST_F(PerformanceMonitorTest, CountsInStripesAndJobs) {
       core_mask: 2 label: "adds" }
     performance_monitor_config { block: PERFORMANCE_MONITOR_STP })"),
             IMX_SUCCESS);
+  ASSERT_EQ(monitor_->Start(kJob, 0), IMX_SUCCESS);
+  monitor_->EndJob(/*has_succeeded=*/false);  // It does not count.
   for (const int32_t stripe : {0, 1, 0}) {
     ASSERT_EQ(monitor_->Start(kJob, stripe), IMX_SUCCESS);
     for (int i = 0; i < 3 - stripe; ++i) RunPrograms();
     ASSERT_EQ(monitor_->Stop(), IMX_SUCCESS);
+    if (stripe == 1) monitor_->EndJob(/*has_succeeded=*/true);
     RunPrograms();  // Not counted.
   }
   EXPECT_EQ(Write().ShortDebugString(),
@@ -106,7 +109,7 @@ TEST_F(PerformanceMonitorTest, LeavesCountersToOthersWhenAJobEnds) {
     EXPECT_NE(
         other->PerformanceMonitorAllocate(imx_hal::PERFORMANCE_MONITOR_DMA), 0);
     ASSERT_EQ(monitor_->Stop(), IMX_SUCCESS);
-    monitor_->EndJob();
+    monitor_->EndJob(/*has_succeeded=*/true);
     EXPECT_EQ(
         other->PerformanceMonitorAllocate(imx_hal::PERFORMANCE_MONITOR_DMA), 0);
     EXPECT_EQ(
