@@ -1,5 +1,6 @@
 #include "korvane/host_sw/api/device_buffer.h"
 
+#include <atomic>
 #include <cstring>
 #include <utility>
 
@@ -18,6 +19,10 @@ using korvane::ScopedProfileRecord;
 using profiler::KorvaneTimeslice;
 
 namespace {
+
+// For logs.
+std::atomic<int32_t> num_copies_to_host = 0;
+std::atomic<int32_t> num_copies_to_device = 0;
 
 ImxError ToError(int32_t error) {
   return error == 0 ? IMX_SUCCESS : IMX_FAILURE;
@@ -93,6 +98,9 @@ ImxError ImxDeviceBuffer::CopyToHost(void* data, Hal* hal) {
   const ScopedProfileRecord record(
       {KorvaneTimeslice::IMX_BUFFER_COPY_DEVICE_TO_HOST,
        absl::StrCat("Imx Buffer Copy Device-to-Host; size: ", size_)});
+  const int32_t number = ++num_copies_to_host;
+  VLOG(2) << "ImxDeviceBuffer::CopyDeviceToHost #" << number
+          << "; host_vaddr: " << data << " size: " << size_;
   // The host's bytes are newer.
   if (FinishCopy(hal, GetJobTimeout()) != IMX_SUCCESS ||
       memory_->CopyToHost(data, hal) != 0) {
@@ -110,6 +118,9 @@ ImxError ImxDeviceBuffer::CopyFromHost(const void* data, Hal* hal) {
   const ScopedProfileRecord record(
       {KorvaneTimeslice::IMX_BUFFER_COPY_HOST_TO_DEVICE,
        absl::StrCat("Imx Buffer Copy Host-to-Device; size: ", size_)});
+  const int32_t number = ++num_copies_to_device;
+  VLOG(2) << "ImxDeviceBuffer::CopyHostToDevice #" << number
+          << "; host_vaddr: " << data << " size: " << size_;
   copy_ = Copy::kNone;
   if (memory_->StartCopyFromHost(data, hal) != 0 ||
       memory_->WaitForCopyFromHost(GetJobTimeout()) != 0) {
@@ -122,6 +133,8 @@ ImxError ImxDeviceBuffer::CopyFromHost(const void* data, Hal* hal) {
 
 ImxError ImxDeviceBuffer::DeferCopyFromHost(const void* data, Hal* hal) {
   absl::MutexLock lock(&mutex_);
+  VLOG(2) << "CopyHostToDeviceDeferred; host_vaddr: " << data
+          << " size: " << size_;
   if (!memory_->IsRemote()) {
     // Where both see the same memory, there is nothing to gain by waiting.
     if (memory_->StartCopyFromHost(data, hal) != 0) return IMX_FAILURE;
@@ -139,6 +152,8 @@ bool ImxDeviceBuffer::HasDeferredCopy() const {
 
 ImxError ImxDeviceBuffer::StartDeferredCopy(Hal* hal) {
   absl::MutexLock lock(&mutex_);
+  VLOG(2) << "CopyHostToDeviceAsync; host_vaddr: "
+          << static_cast<void*>(memory_->Map()) << " size: " << size_;
   if (memory_->StartCopyFromHost(nullptr, hal) != 0) return IMX_FAILURE;
   RecordWrite(nullptr, memory_.get());
   copy_ = Copy::kActive;
