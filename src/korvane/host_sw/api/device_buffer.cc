@@ -106,6 +106,7 @@ ImxError ImxDeviceBuffer::CopyToHost(void* data, Hal* hal) {
       memory_->CopyToHost(data, hal) != 0) {
     return IMX_FAILURE;
   }
+  is_on_host_ = true;
   if (ipu::CommandRecorder* const recorder = GetRecorder(*memory_)) {
     recorder->RecordBufferRead(memory_->share_handle(), 0, SizeOf(*memory_),
                                data != nullptr ? data : memory_->Map());
@@ -178,9 +179,15 @@ ImxError ImxDeviceBuffer::FinishCopy(Hal* hal, absl::Duration timeout) {
   return IMX_SUCCESS;
 }
 
-void ImxDeviceBuffer::SetIsOnDevice(bool is_on_device) {
+void ImxDeviceBuffer::SetPlace(bool is_on_device) {
   absl::MutexLock lock(&mutex_);
   is_on_device_ = is_on_device;
+  is_on_host_ = !is_on_device;
+}
+
+bool ImxDeviceBuffer::IsOnHost() const {
+  absl::MutexLock lock(&mutex_);
+  return is_on_host_;
 }
 
 bool ImxDeviceBuffer::IsOnDevice() const {

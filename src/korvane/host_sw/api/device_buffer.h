@@ -53,11 +53,11 @@ class ImxDeviceBuffer {
   // Also successful if there is none.
   ImxError WaitForCopy(Hal* hal, absl::Duration timeout);
 
-  // Whether the image processor has the newest contents. Copying to it sees to
-  // that.
-  void MarkOnHost() { SetIsOnDevice(false); }
-  void MarkOnDevice() { SetIsOnDevice(true); }
+  // Who has the newest contents: both after a copy.
+  void MarkOnHost() { SetPlace(/*is_on_device=*/false); }
+  void MarkOnDevice() { SetPlace(/*is_on_device=*/true); }
   bool IsOnDevice() const;
+  bool IsOnHost() const;
 
   // Closes the memory. Whether all of it could be given back.
   ImxError Release();
@@ -65,7 +65,7 @@ class ImxDeviceBuffer {
  private:
   enum class Copy { kNone, kDeferred, kActive };
 
-  void SetIsOnDevice(bool is_on_device);
+  void SetPlace(bool is_on_device);
   ImxError FinishCopy(Hal* hal, absl::Duration timeout)
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
 
@@ -76,6 +76,7 @@ class ImxDeviceBuffer {
   const std::unique_ptr<imx_internal::DeviceMemory> memory_
       ABSL_PT_GUARDED_BY(mutex_);
   bool is_on_device_ ABSL_GUARDED_BY(mutex_) = false;
+  bool is_on_host_ ABSL_GUARDED_BY(mutex_) = true;
   Copy copy_ ABSL_GUARDED_BY(mutex_) = Copy::kNone;  // Of what the host maps.
 };
 

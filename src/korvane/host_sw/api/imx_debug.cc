@@ -6,9 +6,11 @@
 #include <iterator>
 #include <optional>
 
+#include "absl/hash/hash.h"
 #include "absl/strings/numbers.h"
 #include "absl/strings/str_cat.h"
 #include "absl/strings/str_replace.h"
+#include "absl/types/span.h"
 #include "base/log.h"
 #include "korvane/base/ipu_memory.h"
 #include "korvane/compiler/execution/register_text.h"
@@ -145,11 +147,14 @@ void LogDmaChannelRegisters(int32_t channel_id) {
 
 std::string DescribeDeviceBuffer(ImxDeviceBuffer* buffer, bool with_contents) {
   const uint8_t* const bytes = buffer->Map();
+  const size_t size = bytes != nullptr ? buffer->size() : 0;
   std::string text = absl::StrCat(
       "Buffer Handle=", absl::Hex(reinterpret_cast<uintptr_t>(buffer)),
       " size_bytes=", buffer->size(),
       " host_vaddress=", absl::Hex(reinterpret_cast<uintptr_t>(bytes)),
-      " locked=", buffer->IsLocked(), " on_device=", buffer->IsOnDevice());
+      " locked=", buffer->IsLocked(), " on_device=", buffer->IsOnDevice(),
+      " on_host=", buffer->IsOnHost(),
+      " hash=", absl::HashOf(absl::MakeConstSpan(bytes, size)));
   if (!with_contents) return text;
   if (bytes == nullptr) {
     return text + " Cannot dump contents of unallocated/un-mapped buffer";
