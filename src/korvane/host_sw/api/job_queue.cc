@@ -102,8 +102,12 @@ void JobQueue::Run() {
     return !items_.empty() || stops_;
   };
   absl::MutexLock lock(&mutex_);
-  while (mutex_.AwaitWithTimeout(absl::Condition(&has_news), timeout_) &&
-         !items_.empty()) {
+  while (true) {
+    if (!mutex_.AwaitWithTimeout(absl::Condition(&has_news), timeout_)) {
+      LOG(ERROR) << "Timeout in thread wait for a pending job!";
+      break;
+    }
+    if (items_.empty()) break;
     const Item item = std::move(items_.front());
     if (!item.is_job || (first_error_ == IMX_SUCCESS && !stops_)) {
       mutex_.Unlock();
