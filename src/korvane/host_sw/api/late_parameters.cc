@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "base/log.h"
+#include "base/vlog.h"
 #include "korvane/host_sw/api/image_description.h"
 #include "korvane/host_sw/api/parameter_type.h"
 #include "util/task/status_builder.h"
@@ -109,6 +110,7 @@ ImxError SetArray(const std::string& name, const ImxParameterSetting& setting,
                   const common::hardware::DmaConfig& limits,
                   const CompiledApplication& application) {
   const ImxParameterType& type = setting.type;
+  VLOG(2) << "Cloning late bound parameter: " << name << ", type " << type;
   if (!IsValidParameterType(type, IMX_ACTUAL_SIZE) ||
       !IsWithinHardwareLimits(type, limits)) {
     LOG(ERROR) << "Imx Parameter Setting: " << name
@@ -136,7 +138,10 @@ ImxError SetArray(const std::string& name, const ImxParameterSetting& setting,
       return IMX_PARAMETER_MISMATCH;
     }
   }
-  for (DataBlob* const blob : blobs) CopyArray(setting, blob);
+  for (DataBlob* const blob : blobs) {
+    CopyArray(setting, blob);
+    VLOG(2) << "  Cloned data blob: " << *blob;
+  }
   return IMX_SUCCESS;
 }
 

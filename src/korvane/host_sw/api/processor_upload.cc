@@ -282,13 +282,17 @@ ImxError UploadScalarData(
     run.insert(run.end(), blob->host_address(),
                blob->host_address() + blob->host_size_in_bytes());
   }
-  return write() == 0 ? IMX_SUCCESS : IMX_FAILURE;
+  if (write() != 0) return IMX_FAILURE;
+  VLOG(3) << "  Transferred to IPU location: " << start.memory_identifier << "["
+          << start.offset << "]";
+  return IMX_SUCCESS;
 }
 
 // Without DMA channels.
 ImxError WriteVectorData(const std::vector<const DataBlob*>& blobs,
                          bool emulate_32bit_io, imx_hal::HalInterface* hal) {
   for (const DataBlob* const blob : blobs) {
+    VLOG(3) << "Transferring blob to IPU memory: " << *blob;
     const auto values = DescribeDataBlob(*blob, emulate_32bit_io);
     if (!values.ok() || blob->partition_parameters().partitions() != 1) {
       LOG(ERROR) << "Cannot write " << *blob << " word by word";
@@ -300,6 +304,8 @@ ImxError WriteVectorData(const std::vector<const DataBlob*>& blobs,
                       "location)";
         return IMX_FAILURE;
       }
+      VLOG(3) << "  Transferred to IPU location: " << location.memory_identifier
+              << "[" << location.offset << "]";
     }
   }
   return IMX_SUCCESS;
@@ -324,7 +330,8 @@ ImxError UploadPrograms(
   std::vector<RamTransfer> transfers;
   for (const auto& [stp_id, program] : programs) {
     const ScopedTimer timer(&timers->program[stp_id]);
-    VLOG(3) << "Configure processor " << stp_id << ", with program "
+    VLOG(3) << (program.ram != nullptr ? "VIA DMA" : "VIA CSR")
+            << ": Configure processor " << stp_id << " with program "
             << program.name;
     device->hal()->SetProgramName(stp_id, program.name);
     ImxError error;

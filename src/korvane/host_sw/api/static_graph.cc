@@ -7,6 +7,7 @@
 
 #include "base/file_path.h"
 #include "base/log.h"
+#include "base/vlog.h"
 #include "google/protobuf/text_format.h"
 #include "korvane/base/directory.h"
 #include "korvane/compiler/mapping/compiled_application_builder.h"
@@ -146,11 +147,16 @@ ImxError InstallPipeline(PipelineIr pipeline, ImxDevice* device,
                          ImxCompiledGraph* graph) {
   const ScopedProfileRecord record({KorvaneTimeslice::AP_WRITE, ""});
   graph->pipeline = std::move(pipeline);
+  VLOG(2) << "Populating ImxCompiledGraph with target shape: "
+          << graph->pipeline.pipeline_shape().DebugString();
+  VLOG(2) << "Populating ImxCompiledGraph with Pipeline IR: "
+          << graph->pipeline.DebugString();
   const util::Status status = InstallData(*device, graph);
   if (!status.ok()) {
     LOG(ERROR) << "Graph " << graph->name << " cannot be used: " << status;
     return IMX_FAILURE;
   }
+  VLOG(2) << "Compiled application: " << *graph->application;
   const PipelineIr& ir = graph->pipeline;
   for (const auto* entry :
        pipeline_ir::SortedMapEntries(ir.pipeline_graph().stage_map())) {
