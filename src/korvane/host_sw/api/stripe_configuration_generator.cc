@@ -86,6 +86,7 @@ struct StripeConfigurationGenerator::Place {
 util::StatusOr<StripeConfig> StripeConfigurationGenerator::Generate(
     int32_t stripe_id) {
   VLOG(2) << "Generating stripe configurations: " << stripe_id;
+  VLOG(2) << "Stripe shape: " << stripe_shape_.DebugString();
   StripeConfig config;
   config.stripe_id = stripe_id;
   for (const auto* entry : SortedMapEntries(
@@ -163,13 +164,22 @@ util::StatusOr<int32_t> StripeConfigurationGenerator::ComputeFbOffset(
                              .sb_size()
                              .sb_rows();
   int64_t offset = window - top + writer_top;
-  if (offset > 0) offset -= band;
-  if (offset == 0 && FirstAccessedRow(top, StartOf(*reader_shape, kRows),
-                                      strides.at(reader).y(), read) < top) {
-    offset = -band;
-  }
   VLOG(3) << "FB offset calculation: buffer id " << buffer_id << ", writer "
-          << writer << ", reader " << reader << ": " << offset;
+          << writer << ", reader " << reader;
+  VLOG(3) << "  buffer top " << top << ", writer top " << writer_top
+          << ", sb_rows " << window << ", fb_offset " << offset;
+  if (offset > 0) {
+    offset -= band;
+    VLOG(3) << "  Adjusting positive fb_offset: writer buffer stride " << band
+            << " new fb_offset " << offset;
+  }
+  const int64_t reader_top = FirstAccessedRow(
+      top, StartOf(*reader_shape, kRows), strides.at(reader).y(), read);
+  if (offset == 0 && reader_top < top) {
+    offset = -band;
+    VLOG(3) << "  Adjusting zero fb_offset: writer buffer stride " << band
+            << " new fb_offset " << offset << ", reader top " << reader_top;
+  }
   if (offset > 0 || offset < std::numeric_limits<int32_t>::min()) {
     return util::MakeInvalidArgumentStatus()
            << "Buffer " << buffer_id << " cannot slide along its rows";
@@ -220,6 +230,8 @@ StripeConfigurationGenerator::GetInputRegions(int32_t stage_id) const {
                      GetStageShape(image_shape_, stage_id));
     image = RegionOf(*shape);
   }
+  VLOG(2) << "Calculating input dma channel regions: stage " << stage_id
+          << ", original region " << image;
   std::vector<ChannelRegion> regions;
   for (const int32_t buffer_id : stage.output_buffer_id()) {
     ASSIGN_OR_RETURN(const ImageShape* const shape,
@@ -230,6 +242,7 @@ StripeConfigurationGenerator::GetInputRegions(int32_t stage_id) const {
                      RoundUpToCongruent(region.GetWidth(), kDmaColumns, 0) - 1;
     }
     if (!is_gather) region = region.Intersect(image);
+    VLOG(2) << "  Output buffer " << buffer_id << ", region " << region;
     regions.emplace_back(buffer_id, region);
   }
   return regions;
@@ -242,12 +255,15 @@ StripeConfigurationGenerator::GetOutputRegions(int32_t stage_id) const {
   ASSIGN_OR_RETURN(const ImageShape* const stage_shape,
                    GetStageShape(stripe_shape_, stage_id));
   const ImageRegion stripe = RegionOf(*stage_shape);
+  VLOG(2) << "Calculating output dma channel regions: stage " << stage_id
+          << ", stripe region " << stripe;
   std::vector<ChannelRegion> regions;
   for (const int32_t buffer_id : stage.input_buffer_id()) {
     ASSIGN_OR_RETURN(const ImageShape* const shape,
                      GetBufferShape(stripe_shape_, buffer_id));
     const ImageRegion region = RegionOf(*shape).Intersect(stripe);
     if (!region.IsValid()) return MakeBadRegionStatus(buffer_id, region);
+    VLOG(2) << "  Input buffer " << buffer_id << ", region " << region;
     regions.emplace_back(buffer_id, region);
   }
   for (size_t i = 1; i < regions.size(); ++i) {
@@ -279,6 +295,8 @@ util::Status StripeConfigurationGenerator::AlignRegions(
     return util::MakeInvalidArgumentStatus()
            << "No alignment for the rows of stage " << stage_id;
   }
+  VLOG(2) << "Align dma channel regions: stage " << stage_id << ", alignment "
+          << alignment.ShortDebugString();
   const bool is_output =
       ir_.pipeline_graph().stage_map().at(stage_id).transfer().direction() ==
       TransferDescription::IPU_TO_HOST;
@@ -287,6 +305,7 @@ util::Status StripeConfigurationGenerator::AlignRegions(
     if (!is_output)
       region.left = RoundDownToCongruent(region.left, kDmaColumns, 0);
     region.top = RoundDownToCongruent(region.top, rows.stride(), rows.offset());
+    VLOG(2) << "  aligned channel region : " << region;
   }
   return util::OkStatus();
 }
