@@ -208,6 +208,8 @@ util::StatusOr<ImxCompiledGraph::Stripes> CutIntoStripes(
 util::Status MakeStripes(const PipelineShape& image_shape,
                          const common::hardware::IpuDescription& ipu,
                          ImxCompiledGraph* graph) {
+  VLOG(2) << "Update image dimensions with target shape: "
+          << image_shape.DebugString();
   ASSIGN_OR_RETURN(auto stripes, CutIntoStripes(graph->pipeline, image_shape,
                                                 ipu, *graph->application));
   graph->stripes =
@@ -219,10 +221,12 @@ util::Status MakeStripes(const PipelineShape& image_shape,
 util::StatusOr<PipelineShape> ComputeImageShape(const ImxCompiledGraph& graph) {
   PipelineShape shape;
   for (const auto& node : graph.transfer_nodes) {
+    VLOG(2) << "Transfer node " << node.name;
     RETURN_IF_ERROR(AddTransferShape(node, graph.pipeline, &shape));
   }
   const auto& pipeline_graph = graph.pipeline.pipeline_graph();
   for (const auto& [name, node] : graph.internal_nodes) {
+    VLOG(2) << "Padding node " << name;
     ASSIGN_OR_RETURN(const ImageShape region,
                      ToImageShape(node->parameter_type.shape));
     for (const int32_t buffer_id :

@@ -56,6 +56,7 @@ DmaChannelInfo ForStripe(DmaChannelInfo channel, const StripeConfig& stripe) {
     channel.image_offset = change.image_offset;
     channel.image_region = change.image_region;
     channel.sheet_size = change.sheet_size;
+    VLOG(2) << "Patching DMA channel: " << channel;
   }
   return channel;
 }
@@ -269,6 +270,7 @@ void ImxJob::PatchData(const StripeConfig& stripe) {
   const ScopedProfileRecord record(
       {KorvaneTimeslice::STRIPE_TASK,
        absl::StrCat("Patch Job for Stripe: ", stripe.stripe_id)});
+  VLOG(2) << "Patching STP config";
   for (const auto& [value, blob_id, entry] : stripe.late_bound_symbols) {
     const util::Status status =
         application_->data_blobs()[blob_id]->UpdateInt16Entry(
@@ -293,6 +295,8 @@ ImxError ImxJob::Configure(const StripeConfig& stripe, bool is_first) {
       const ScopedTimer line_buffers_timer(&timers.line_buffers);
       for (const auto& [id, config] : stripe.linebuffer_configurations) {
         const ScopedTimer line_buffer_timer(&timers.line_buffer[id]);
+        VLOG(2) << "Patching LB config: lbp " << id.first << ",lb " << id.second
+                << ", " << config;
         VLOG(3) << "  LB(" << id.first << "," << id.second << ") : " << config;
         if (hal_->SetupLineBuffer(id.first, id.second, config) != 0) {
           return IMX_FAILURE;

@@ -378,12 +378,14 @@ util::StatusOr<ImxCompiledGraph::Stripes> ConfigureStripes(
   const PipelineMapping places =
       MakeRoom(stripes, mapping, int64_t{pool.size_kbytes} * 1024, pipeline);
   const PipelineConfigurator configurator(*pipeline, places, options, graph);
+  VLOG(2) << "Building stripe configurations";
   ImxCompiledGraph::Stripes configs;
   for (const korvane::mapping::Stripe& stripe : stripes) {
     korvane::mapping::ApplyStripe(stripe, pipeline);
     ASSIGN_OR_RETURN(
         StripeConfig config,
         configurator.Configure(static_cast<int32_t>(configs.size())));
+    VLOG(2) << config;
     configs.push_back(std::move(config));
   }
   return configs;

@@ -22,6 +22,24 @@ std::ostream& operator<<(std::ostream& stream, const DmaChannelInfo& channel) {
                 << channel.gather_mode;
 }
 
+std::ostream& operator<<(std::ostream& stream, const StripeConfig& config) {
+  stream << "stripe_config[" << config.stripe_id << "\n";
+  for (const auto& [id, line_buffer] : config.linebuffer_configurations) {
+    stream << "  lbp " << id.first << ",lb " << id.second << ": " << line_buffer
+           << "\n";
+  }
+  for (const auto& [id, channel] : config.dma_channel_configurations) {
+    stream << "  channel " << id << ": " << channel << "\n";
+  }
+  for (const auto& [id, symbols] : config.stp_configurations) {
+    stream << "  stp id: " << id << "\n";
+    for (const auto& [name, value] : symbols) {
+      stream << "    name: " << name << ", value: " << value << "\n";
+    }
+  }
+  return stream << "]";
+}
+
 util::Status ResolveLateBoundSymbols(
     const mapping::CompiledApplication& application, StripeConfig* config) {
   for (const auto& [stp_id, symbols] : config->stp_configurations) {

@@ -60,6 +60,8 @@ struct StripeConfig {
   std::map<int32_t, DmaChannelInfo> dma_channel_configurations;  // By channel.
 };
 
+std::ostream& operator<<(std::ostream& stream, const StripeConfig& config);
+
 // Finds the places for what programs ask about their stripe. They count columns
 // and rows with 16 bits.
 util::Status ResolveLateBoundSymbols(
