@@ -310,6 +310,8 @@ ImxError ImxJob::Configure(const StripeConfig& stripe, bool is_first) {
           (is_first || FlagValue(FLAGS_force_device_configure))) {
         error =
             imx_internal::UploadPrograms(graph_.programs, &device_, &timers);
+      } else {
+        VLOG(3) << "  Skip set up of stencil processor programs";
       }
       if (error != IMX_SUCCESS) {
         LOG(ERROR) << "err = " << error
@@ -357,6 +359,8 @@ ImxError ImxJob::StartTransfers(const StripeConfig& stripe,
     }
     for (const DmaChannelInfo& channel : transfer.node->channels) {
       const ScopedTimer timer(&timers->dma_channel[channel.channel_id]);
+      VLOG(3) << " DMA(pool: " << channel.line_buffer_address.pool_id
+              << ", ch: " << channel.channel_id;
       const auto config = imx_internal::MakeTransferConfig(
           *transfer.node, ForStripe(channel, stripe), *image,
           application_->emulate_32bit_io());

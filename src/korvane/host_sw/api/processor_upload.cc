@@ -291,6 +291,8 @@ ImxError UploadScalarData(
 // Without DMA channels.
 ImxError WriteVectorData(const std::vector<const DataBlob*>& blobs,
                          bool emulate_32bit_io, imx_hal::HalInterface* hal) {
+  VLOG(2) << "Transferring Array Parameters via CSR; detailed timing info will "
+             "not be available";
   for (const DataBlob* const blob : blobs) {
     VLOG(3) << "Transferring blob to IPU memory: " << *blob;
     const auto values = DescribeDataBlob(*blob, emulate_32bit_io);

@@ -71,6 +71,7 @@ util::Status SplitWideValues(BufferDescription* image) {
     return util::MakeInvalidArgumentStatus()
            << "Non linear buffer layout. Buffer decription: " << *image;
   }
+  VLOG(3) << "Emulating 32bit I/O";
   image->components_per_plane *= 2;
   image->bits_per_component = 16;
   return util::OkStatus();
@@ -138,6 +139,7 @@ util::StatusOr<DmaChannelConfig> MakeTransferConfig(
     // The first channel of the two takes out the places from which to read.
     config.src_terminal = DMA_CHANNEL_TERMINAL_LBP;
     config.dst_terminal = DMA_CHANNEL_TERMINAL_DRAM;
+    VLOG(2) << "Patch dma direction for channel " << channel.channel_id;
   }
   config.line_buffer_address = channel.line_buffer_address;
   config.line_buffer_offset = channel.line_buffer_offset;
@@ -162,6 +164,9 @@ util::StatusOr<DmaChannelConfig> MakeTransferConfig(
     part.width = channel.image_region.GetWidth();
     part.height = channel.image_region.GetHeight();
     part.planes = 1;
+    VLOG(2) << "Static Gather: Patch channel=" << channel.channel_id
+            << " shape using width=" << part.width
+            << ", height=" << part.height;
     if (config.src_terminal == DMA_CHANNEL_TERMINAL_LBP) {
       part.components_per_plane = 1;
       part.layout = common::software::BUFFER_LAYOUT_LINEAR;
