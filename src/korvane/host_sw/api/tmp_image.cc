@@ -49,14 +49,16 @@ bool WriteTmpImage(const BufferDescription& image, const std::string& path) {
   const int64_t bytes_per_sample =
       base::CeilOfRatio(image.bits_per_component, 8);
   const std::optional<int32_t> type = GetTypeCode(image, bytes_per_sample);
-  if (!type.has_value() ||
-      image.memory_space != common::software::BUFFER_MEMORY_SPACE_HOST) {
-    const bool is_half_float =
-        image.numeric_type == common::software::BUFFER_NUMERIC_TYPE_FLOAT &&
-        bytes_per_sample == 2;
-    LOG(ERROR) << (is_half_float ? "Tmp doesn't support fp16 when saving "
-                                 : "Tmp files cannot hold ")
-               << image;
+  if (image.memory_space != common::software::BUFFER_MEMORY_SPACE_HOST) {
+    LOG(ERROR) << "Not in the host's memory: " << image;
+    return false;
+  }
+  if (!type.has_value()) {
+    if (image.numeric_type == common::software::BUFFER_NUMERIC_TYPE_FLOAT) {
+      LOG(ERROR) << "Tmp doesn't support fp16 when saving " << image;
+    } else {
+      LOG(ERROR) << "Unsupport bytes per component " << bytes_per_sample;
+    }
     return false;
   }
   std::string bytes;
