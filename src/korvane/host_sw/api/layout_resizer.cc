@@ -13,6 +13,7 @@
 #include "korvane/compiler/mapping/striping.h"
 #include "korvane/compiler/representation/pipeline_buffer.h"
 #include "korvane/compiler/representation/pipeline_stage.h"
+#include "korvane/compiler/representation/pipeline_text.h"
 #include "korvane/host_sw/api/image_description.h"
 #include "korvane/host_sw/api/pipeline_configurator.h"
 #include "korvane/host_sw/api/stored_pipeline_graph.h"
@@ -64,7 +65,8 @@ util::StatusOr<std::vector<DmaTransferDescription>> SetImages(
   return transfers;
 }
 
-void SetScale(const LateScales& scales, char axis_name, BufferAxis* axis) {
+void SetScale(const LateScales& scales, const PipelineStage& stage,
+              char axis_name, BufferAxis* axis) {
   if (!axis->run_time_scale.is_late_bound()) return;
   const std::string name = axis->run_time_scale.buffer_name();
   // The program has limits for it, also if nobody has set it. The stored scale
@@ -73,7 +75,7 @@ void SetScale(const LateScales& scales, char axis_name, BufferAxis* axis) {
       std::max({1, int32_t{scales.at(name)}, axis->run_time_scale.min()}),
       axis->scale));
   VLOG(1) << "Updating late-bound scale factor " << axis_name << ": buffer "
-          << name << ", factor " << scale;
+          << name << ", factor " << scale << ", " << stage.name();
   axis->scale = scale;
   axis->run_time_scale = {};
   axis->run_time_scale.Set(scale);
@@ -83,8 +85,8 @@ void SetScales(const LateScales& scales, const Pipeline& pipeline) {
   for (const PipelineStage* stage : pipeline.compute_stages()) {
     for (const auto& buffer : stage->program()->buffers()) {
       auto* const access = stage->program()->FindBuffer(buffer.name);
-      SetScale(scales, 'x', &access->x);
-      SetScale(scales, 'y', &access->y);
+      SetScale(scales, *stage, 'x', &access->x);
+      SetScale(scales, *stage, 'y', &access->y);
     }
   }
 }
@@ -161,6 +163,13 @@ util::Status ResizeLayout(const LateScales& scales, ImxCompiledGraph* graph) {
   RETURN_IF_ERROR(SetBorders(images, layout.pipeline, pipeline));
   ASSIGN_OR_RETURN(const std::vector<DmaTransferDescription> transfers,
                    SetImages(*graph, *pipeline));
+  VLOG(2) << "Restored pipeline from proto: "
+          << korvane::PipelineToString(*pipeline);
+  VLOG(2) << "Restored pipeline mapping: " << layout.mapping;
+  VLOG(2) << "Restored pipeline shape: " << layout.shape;
+  for (const auto& node : graph->transfer_nodes) {
+    VLOG(2) << "Restored transfer nodes: " << node.name;
+  }
   SetScales(scales, *pipeline);
   std::map<int32_t, LineBufferSize> sizes;
   for (const auto& [id, shape] : layout.shape.buffers()) {
