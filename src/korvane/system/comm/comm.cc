@@ -189,7 +189,7 @@ void Comm::ReceiveMessages() {
       LOG(ERROR) << "No handler on channel " << message->channel()
                  << " registered";
       if (message->payload_size() != 0) CancelPayload(*message);
-      continue;
+      return;
     }
     handler->OnReceive(std::move(message));
   }

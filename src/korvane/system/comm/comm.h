@@ -87,7 +87,7 @@ class Comm {
   bool IsConnected() const { return device_.IsOpen(); }
 
   // Starts a thread that receives until the link is closed. It closes that
-  // itself when the driver fails. Messages without a handler are dropped.
+  // itself when the driver fails, or a message comes that nobody handles.
   int StartReceiving();
   void JoinReceiving();
   // Serves clients, one after the other, until the service cannot be had.

@@ -174,11 +174,11 @@ TEST_F(CommTest, DropsBodiesThatNoMessageHas) {
   EXPECT_EQ(inbox_.Take()->payload_size(), 0u);
 }
 
-TEST_F(CommTest, DropsWhatNobodyHandles) {
+TEST_F(CommTest, StopsReceivingWhenNobodyHandlesAMessage) {
   const std::vector<uint8_t> payload(8);
   EXPECT_EQ(client_.Send(7, Wrap(payload), kLong), 0);
-  EXPECT_EQ(client_.Send(0, {}, kLong), 0);
-  EXPECT_NE(inbox_.Take(), nullptr);
+  server_.JoinReceiving();
+  EXPECT_FALSE(server_.IsConnected());
 }
 
 // Each wait is interrupted a few times.
