@@ -11,6 +11,7 @@
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LightEstimator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/LocalDetector.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/Pose.h"
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/PoseAlt.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/PoseEstimator.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/SurfaceEstimator.h"
 
@@ -24,9 +25,8 @@ egp_SpatialGraph fitted(const egp_SpatialGraph& templateA,
   egp_SpatialGraph graph = templateA;
   const int32 common = egp_CommonNodes(graph, landmarksA).indices1.size();
   if (common == 2 || common == 3) {
-    // So few do not show how the head is turned.
-    graph.transform(landmarksA.principalMat, {});
-    graph.mapXY(egp_alt(graph, landmarksA, ets_RIGID));
+    graph.map(vde_poseAlt(graph, landmarksA));
+    graph.transform({1, 0, 0, 0, 1, 0, 0, 0, 0}, {});  // Without depths.
   } else {
     ege_RBFMap3D map;
     egp_rbfMap3D(graph, landmarksA, map, ets_RIGID, ege_RBF_LINEAR);

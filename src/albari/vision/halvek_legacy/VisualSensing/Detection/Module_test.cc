@@ -205,6 +205,20 @@ TEST(LandmarkerModuleTest, PlacesUsersLandmarksOnTurnedFaces) {
   }
 }
 
+// One hides the other, so they say little about the size of the face.
+TEST(LandmarkerModuleTest, KeepsUsersLandmarksNearTheEyesInProfile) {
+  const egp_SpatialGraph face =
+      faceOf({{-30, -20, 0}, {30, -20, 0}, {0, 10, 25}, {0, 60, 0}});
+  egp_SpatialGraph found;
+  found.addNode(0, {97, 100, 0});
+  found.addNode(1, {103, 100, 0});
+  found.principalMat = vde_poseMat({0, 90, 0}, vde_EULER_ZXY);
+  const egp_SpatialGraph graph = forUsers(face, found);
+  for (int32 id = 0; id < face.nodeCount(); ++id) {
+    EXPECT_LT((graph.position(id) - ets_Float3DVec(100, 100, 0)).norm(), 60);
+  }
+}
+
 // Their boxes measure how far the landmarks spread, which depths would change.
 TEST(LandmarkerModuleTest, GivesUsersOnlyDepthsThatWereFound) {
   const egp_SpatialGraph face = faceOf(

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <limits>
 
+#include "albari/vision/halvek_legacy/VisualSensing/Detection/PoseAlt.h"
+
 FACE_NAMESPACE_BEGIN
 
 namespace {
@@ -356,19 +358,13 @@ ege_RBFMap3D vtp_Mesh::fitToGraph(const egp_SpatialGraph& graphA) {
     to.add(graphA.position(landmark));
   }
   if (from.size() == 2 || from.size() == 3) {
-    // So few do not show how the head is turned, but their pose does.
-    const ets_Float3DAlt pose({}, graphA.principalMat);
-    ege_Cluster3D turned = from;
-    turned.map(pose);
-    ets_Float3DAlt toImage(
-        ege_Cluster2D(turned).alt(ege_Cluster2D(to), ets_RIGID));
-    toImage.mat.m[2][2] = std::sqrt(toImage.mat.det());
-    from = to = ege_Cluster3D();
+    from = ege_Cluster3D();
     for (const ets_Float3DVec& corner :
          {ets_Float3DVec(0, 0, 0), {100, 0, 0}, {0, 100, 0}, {0, 0, 100}}) {
       from.add(corner);
-      to.add(toImage.mapVec(pose.mapVec(corner)));
     }
+    to = from;
+    to.map(vde_poseAlt(graph(false), graphA));
   }
   // What was found in an image has no depths of its own.
   if (std::all_of(to.begin(), to.end(), [&to](const ets_Float3DVec& placeA) {
