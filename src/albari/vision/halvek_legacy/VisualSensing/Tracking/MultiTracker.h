@@ -39,7 +39,9 @@ class vtr_MultiTracker
   esm_InStream& read(esm_InStream& inA) override;
 
   void reset() override;
-  // Faces that nobody follows have the id -1.
+  // Those who have just been lost have no confidence above 0. If it follows
+  // nobody, it tells of what the detector has found, with the id -1, and
+  // returns 1.
   int32 process(const eim_Image& imageA, double timeStampA,
                 vde_TrackInfoArr& infoArrA,
                 const vde_BoxParam& boxParamA) override;
