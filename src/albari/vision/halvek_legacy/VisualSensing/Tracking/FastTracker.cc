@@ -179,6 +179,19 @@ void vtr_FastTracker::takeFaces(std::vector<Face> facesA,
   std::vector<Face> sure(facesA.begin(), firstUnsure);
   match(sure, [&](int32) { return matchGraphSimThr; });
   injectFaces(sure, imageA, timeA);
+  if (maxTracks > 0) {
+    // Who is followed keeps her place. In larger groups, people would take
+    // turns.
+    const auto isSeen = [](const TrackPtr& trackA) {
+      return !trackA->isLost();
+    };
+    auto places =
+        maxTracks - std::count_if(tracks().begin(), tracks().end(), isSeen);
+    const auto isLeftOut = [&](const Face& face) {
+      return face.track < 0 && --places < 0;
+    };
+    sure.erase(std::remove_if(sure.begin(), sure.end(), isLeftOut), sure.end());
+  }
   addTracks(sure, imageA, detectorA, timeA);
   for (auto face = firstUnsure; face != facesA.end(); ++face) {
     int32 id;

@@ -214,6 +214,17 @@ TEST_F(FastTrackerTest, BeginsWithAFaceRatherThanSomethingLarger) {
   }
 }
 
+// Of a group that is too large, whomever the detector likes best just now.
+TEST_F(FastTrackerTest, StaysWithTheFacesThatItFollows) {
+  tracker.setMaxObjects(2);
+  tracker.intervalFull = {0, 0};
+  for (int32 frame = 0; frame < 9; ++frame) {
+    setFaces({50, 150, 250});
+    script.faces[frame % 3].act = 0.95f;
+    EXPECT_THAT(process(frame), testing::UnorderedElementsAre(0, 1)) << frame;
+  }
+}
+
 // It may be hers who has just been lost.
 TEST_F(FastTrackerTest, FollowsANewFaceAtOnce) {
   lookForOthers(1);
