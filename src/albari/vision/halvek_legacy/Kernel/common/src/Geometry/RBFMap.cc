@@ -81,14 +81,13 @@ float squaredDistanceToOthers(const Cluster& clusterA, int32 indexA,
   throw ert_Error("init: matrix inversion failed for xCoeffs.\n");
 }
 
-// What maps may have left between two points at one place.
+// Of a share of the points' distance from their centre.
 template <typename Cluster>
-double squaredRounding(const Cluster& clusterA) {
-  constexpr double kRounding = 1e-4;  // Against the distance from the centre.
+double squaredShare(double shareA, const Cluster& clusterA) {
   const auto center = clusterA.center();
   double squares = 0;
   for (const auto& point : clusterA) squares += (point - center).norm2();
-  return kRounding * kRounding * squares / clusterA.size();
+  return shareA * shareA * squares / clusterA.size();
 }
 
 }  // namespace
@@ -131,24 +130,26 @@ void ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::init() const {
   isFittedE = true;
 }
 
-// Returns where the points that pull shall go. Of those that go from one place
-// to one place, as on closed lips, only the first one does.
+// Returns where the points that pull shall go. Of two at one place, as on
+// closed lips, only the first one does.
 template <typename Self, typename Cluster, typename Alt, typename VectorMap>
 Cluster ege_TmplRBFMap<Self, Cluster, Alt, VectorMap>::takePoints() const {
-  const double srcRounding = squaredRounding(srcClusterE);
-  const double dstRounding = squaredRounding(dstClusterE);
+  // What maps may have left between points at one place, and how far lips and
+  // lids open.
+  const double rounding = squaredShare(1e-4, srcClusterE);
+  const double opening = squaredShare(0.3, dstClusterE);
   Cluster targets;
   pointsE.free();
   for (int32 i = 0; i < srcClusterE.size(); ++i) {
     int32 twin = 0;
     while (twin < pointsE.size() &&
-           (srcClusterE[i] - pointsE[twin]).norm2() > srcRounding) {
+           (srcClusterE[i] - pointsE[twin]).norm2() > rounding) {
       ++twin;
     }
     if (twin == pointsE.size()) {
       pointsE.add(srcClusterE[i]);
       targets.add(dstClusterE[i]);
-    } else if ((dstClusterE[i] - targets[twin]).norm2() > dstRounding) {
+    } else if ((dstClusterE[i] - targets[twin]).norm2() > opening) {
       raiseSingular();
     }
   }

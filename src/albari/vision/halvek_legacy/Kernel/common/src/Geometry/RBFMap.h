@@ -57,7 +57,7 @@ class ege_TmplRBFMap : public ebs_TmplRecord<Self, VectorMap> {
   float sigma() const { return sigmaE; }
 
   // Fits the map. Raises when the clusters differ in size, when there are
-  // thousands of points, and when one place goes to two.
+  // thousands of points, and when one place goes to two that lie far apart.
   void init() const;
   // The affine map.
   const Alt& alt() const;

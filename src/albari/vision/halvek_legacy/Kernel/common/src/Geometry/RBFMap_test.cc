@@ -68,7 +68,7 @@ TEST(RBFMapTest, FitsLandmarksOfClosedLips) {
     ege_Cluster2D src = kSquare;
     ege_Cluster2D dst = kPulledSquare;
     src.add({0, 4 + gap});
-    dst.add({0, 4 - gap});
+    dst.add({0, 4.5f});
     for (const ege_RBFType type :
          {ege_RBF_LINEAR, ege_RBF_THIN_PLATE_SPLINE, ege_RBF_GAUSSIAN_AUTO}) {
       const auto map = rbfMap<ege_RBFMap2D>(src, dst, type);
