@@ -34,7 +34,7 @@ constexpr int kCoefficientOrder[] = {0, 1, 6, 7, 2, 3, 4, 5, 8, 9, 10, 11};
 
 // Detectors miss a face now and then, which must not shake the picture. So many
 // frames keep their mesh.
-constexpr int kMaxMisses = 10;
+constexpr uint64_t kMaxMissedFrames = 10;
 
 // False if the box is empty.
 bool SetBox(const uint32_t (&rectangle)[4], orthane::AABB* box) {
@@ -202,7 +202,8 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   // until they have looked for them again.
   util::StatusOr<FaceInfo> faces =
       GetExternalFaces(metadata_, frame_id, /*crop=*/{});
-  if (faces.ok() && !IsMiss(*faces) && faces->face_boxes != face_boxes_) {
+  if (faces.ok() && !IsMiss(frame_id, *faces) &&
+      faces->face_boxes != face_boxes_) {
     live_processor_->SetFaceInfo(*faces);
     const util::Status status = live_processor_->Process();
     if (!status.ok()) LOG(WARNING) << "Faces are not corrected: " << status;
@@ -218,11 +219,15 @@ LookupMesh CorrectionStep::CorrectFaces(int64_t frame_id,
   return Compose(straightening, shape);
 }
 
-bool CorrectionStep::IsMiss(const FaceInfo& faces) {
-  const bool has_fewer = faces.face_boxes.size() < face_boxes_.size();
-  num_misses_ = has_fewer ? num_misses_ + 1 : 0;
+bool CorrectionStep::IsMiss(int64_t frame_id, const FaceInfo& faces) {
+  if (faces.face_boxes.size() >= face_boxes_.size()) {
+    faces_frame_id_ = frame_id;
+    return false;
+  }
+  // Too many also if the host counts frames anew.
+  const uint64_t missed_frames = frame_id - faces_frame_id_;
   // The next photo may show somebody else.
-  return has_fewer && num_misses_ <= kMaxMisses && properties_.forphoto != 1;
+  return missed_frames <= kMaxMissedFrames && properties_.forphoto != 1;
 }
 
 }  // namespace quillrun

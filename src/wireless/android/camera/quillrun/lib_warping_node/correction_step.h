@@ -45,7 +45,7 @@ class CorrectionStep {
                                   const common::Vector2_32i& frame_size,
                                   const common::LookupMesh& straightening);
   // Whether the host may have missed a face only for a moment.
-  bool IsMiss(const lib_face::FaceInfo& faces);
+  bool IsMiss(int64_t frame_id, const lib_face::FaceInfo& faces);
 
   const WarpingProperties& properties_;
   const WarpingMetadata& metadata_;
@@ -56,7 +56,7 @@ class CorrectionStep {
   common::Vector2_32i live_frame_size_;  // That it was made for.
   std::string lens_;  // How the host described that of the preview.
   std::vector<lib_face::FaceInfo::Vector4_32f> face_boxes_;  // In its mesh.
-  int num_misses_ = 0;  // Frames in a row with fewer faces than that.
+  int64_t faces_frame_id_ = 0;  // The last one with so many.
 };
 
 }  // namespace quillrun

@@ -196,6 +196,21 @@ TEST_F(CorrectionStepTest, KeepsFacesThatTheHostMissesForAMoment) {
   ExpectPoint(11, 25, 11, 18432, -2048);
 }
 
+TEST_F(CorrectionStepTest, BendsNoVideoForTheFacesOfTheOneBefore) {
+  host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
+  SendLens(50, std::vector<float>(12));
+  // Another camera filmed before frame 90, and frames are counted anew from 0.
+  for (const int64_t id : {50, 90, 91, 0}) {
+    const bool has_face = id == 50 || id == 91;
+    SendMetadata(id, 0);
+    SendFace(id);
+    if (!has_face) host_.Send<int64_t>("face_ids", id, {});
+    host_.Process(id);
+    ExpectPoint(id, 25, 11, has_face ? 17254.7f : 18432,
+                has_face ? -1992.4f : -2048, 16);
+  }
+}
+
 TEST_F(CorrectionStepTest, BendsNoPhotoForTheFacesOfTheOneBefore) {
   host_.SetProperty("persist.camera.warping.forphoto", 1u);
   host_.SetProperty("persist.camera.warping.liverf", uint8_t{1});
