@@ -18,6 +18,8 @@
 #include "korvane/compiler/translation/dead_code_elimination.h"
 #include "korvane/compiler/translation/mega_operations.h"
 #include "korvane/compiler/translation/mirrored_blocks.h"
+#include "korvane/compiler/translation/traversal_code_insertion.h"
+#include "korvane/compiler/translation/util/block_construction.h"
 #include "korvane/compiler/translation/util/bounds_inference.h"
 #include "korvane/compiler/translation/util/buffer_discovery.h"
 #include "korvane/compiler/translation/util/constant_folding_pass.h"
@@ -118,19 +120,21 @@ void ReduceRatios(Program* program) {
 }
 
 // The registers that hold nothing yet, or only inside a block, when others read
-// them, each with its first writer: what one if or another sets, or a loop for
-// its next round.
+// them, each with its first writer from this instruction on: what one if or
+// another sets, or a loop for its next round.
 std::map<std::string, const Instruction*> FindRegistersOfBlocks(
-    const Program& program) {
+    const Program& program, const Instruction* first) {
   std::map<std::string, const Instruction*> writers;
-  for (const Instruction* instruction : program.instructions()) {
+  for (const Instruction* instruction = first; instruction != nullptr;
+       instruction = program.NextInstruction(instruction)) {
     for (const Operand* output : instruction->Outputs()) {
       if (IsVariable(*output)) writers.emplace(output->ToString(), instruction);
     }
   }
   std::map<std::string, const Instruction*> found;
   std::vector<std::set<std::string>> scopes(1);  // The innermost last.
-  for (const Instruction* instruction : program.instructions()) {
+  for (const Instruction* instruction = first; instruction != nullptr;
+       instruction = program.NextInstruction(instruction)) {
     for (const Operand* input : instruction->Inputs()) {
       if (!IsVariable(*input)) continue;
       const auto writer = writers.find(input->ToString());
@@ -148,19 +152,23 @@ std::map<std::string, const Instruction*> FindRegistersOfBlocks(
 }
 
 // Blocks keep new registers to themselves. Those that are read behind them, or
-// in the next round, begin as 0.
+// in the next round, begin as 0. A preamble stays in front of all, and keeps
+// its own.
 void ShareRegistersOfBlocks(Program* program) {
-  for (const auto& [name, writer] : FindRegistersOfBlocks(*program)) {
+  const Instruction* const preamble = FindIfOnSymbol(*program, kPreamble);
+  Instruction* const first =
+      preamble == nullptr ? program->FirstInstruction()
+                          : program->NextInstructionAtSameLevel(preamble);
+  for (const auto& [name, writer] : FindRegistersOfBlocks(*program, first)) {
     for (const Operand* output : writer->Outputs()) {
       if (output->ToString() != name) continue;
       Operand* const zero =
           !output->IsPredicate() ? program->GetConstantOperand(0)
           : output->IsScalar()   ? program->GetScalarPredicateConstantOperand(0)
                                  : program->GetPredicateConstantOperand(0);
-      const Emitter emit(program->instructions().front(),
-                         writer->width() > 16
-                             ? InstructionModifiers::Signed32()
-                             : InstructionModifiers::Signed16());
+      const Emitter emit(first, writer->width() > 16
+                                    ? InstructionModifiers::Signed32()
+                                    : InstructionModifiers::Signed16());
       emit.EmitInto(CreateOperand(output->RegisterType(), output->Index()),
                     OPCODE_mov, {zero});
       break;
