@@ -95,8 +95,11 @@ util::Status CheckBlockStart(const Instruction& start) {
       !start.Input(first + 2)->IsScalar()) {
     return Refuse(start, "Rounds that aren't counted by scalar numbers");
   }
-  return IsZero(start, first + 2) ? Refuse(start, "An endless loop")
-                                  : util::OkStatus();
+  if (IsZero(start, first + 2)) return Refuse(start, "An endless loop");
+  return start.ReadConstantInputOr(first + 2, 1) < 0
+             ? Refuse(start,
+                      "Rounds that are counted down (count up, and subtract),")
+             : util::OkStatus();
 }
 
 // Names an image, a memory or a table.

@@ -265,6 +265,14 @@ std::vector<Mistake> GetMistakes() {
       {"LoopClosedByEndif", "loop st0 <- 0, 3, 1;\nendif;\n", "(line 4)"},
       {"EndlessLoop", "loop st0 <- 0, 3, 0;\nadd t0 <- t0, 1;\nendloop;\n",
        "(line 4)"},
+      {"LoopThatCountsDown",
+       "loop.s st0 <- 3, 10, -1;\nadd t0 <- t0, st0;\nendloop;\n",
+       "Rounds that are counted down (count up, and subtract), in "
+       "loop.s.b16 st0 <- 3, 10, -1"},
+      {"LoopThatCountsDownToARegister",
+       "ldc st1 <- __k, 0;\nloop st0 <- 3, st1, -1;\nadd t0 <- t0, st0;\n"
+       "endloop;\n",
+       "Rounds that are counted down"},
       {"ImageOfALoopWithoutRounds",
        Stage("a",
              "input t0 <- __in[x][y][0];\nloop st0 <- 1, 1, 1;\n"
