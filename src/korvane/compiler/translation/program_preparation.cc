@@ -4,15 +4,12 @@
 #include <cstdint>
 #include <cstdio>
 #include <map>
-#include <numeric>
 #include <set>
 #include <string>
 #include <vector>
 
-#include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/creation.h"
-#include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/block_gate_insertion.h"
 #include "korvane/compiler/translation/dead_code_elimination.h"
@@ -78,44 +75,6 @@ void FixConditions(Program* program) {
     SetInput(start, kCondition,
              program->GetScalarPredicateConstantOperand(
                  start->ReadConstantInput(kCondition) != 0));
-  }
-}
-
-// Places like [x] and [(x*2+1)/2] have one ratio, for which an image needs the
-// same numbers everywhere. Offsets in registers keep theirs.
-void ReduceRatios(Program* program) {
-  struct Image {
-    std::vector<Instruction*> accesses;
-    bool has_other_numbers = false;
-  };
-  for (const int coordinate : {GRID_INPUT_X, GRID_INPUT_Y}) {
-    const int scale = coordinate + GRID_SCALE;
-    const int offset = coordinate + GRID_OFFSET;
-    const int divisor = coordinate + GRID_DIVISOR;
-    std::map<std::string, Image> images;
-    for (Instruction* access : program->instructions()) {
-      if (!IsImageAccess(access) || !access->HasConstantInput(scale)) continue;
-      Image& image = images[access->Input(GRID_INPUT_BUFFER)->ToString()];
-      image.accesses.push_back(access);
-      for (const int number : {scale, divisor}) {
-        image.has_other_numbers |=
-            access->ReadConstantInput(number) !=
-            image.accesses.front()->ReadConstantInput(number);
-      }
-    }
-    for (const auto& [name, image] : images) {
-      if (!image.has_other_numbers) continue;
-      for (Instruction* access : image.accesses) {
-        if (!access->HasConstantInput(offset)) continue;
-        const int64_t common = std::gcd(access->ReadConstantInput(scale),
-                                        access->ReadConstantInput(divisor));
-        for (const int number : {scale, offset, divisor}) {
-          SetInput(access, number,
-                   program->GetConstantOperand(base::FloorOfRatio(
-                       access->ReadConstantInput(number), common)));
-        }
-      }
-    }
   }
 }
 
@@ -218,7 +177,6 @@ void PrepareVisaProgram(
   CrackMegaOps(program);
   FoldConstants(program);
   PrintProgress("constant folding", *program);
-  ReduceRatios(program);
   RemoveDeadCode(program);
   PrintProgress("dead code removal", *program);
   ReanalyzeProgram(program, processor, options);
