@@ -196,8 +196,7 @@ class PointerUpdater {
   // Whether the sheet ends where the pointer has to go.
   bool CanMoveItself(const Port& port, Instruction* access) const {
     const ProgramBuffer& buffer = *port.buffer;
-    if (FindInRound(access) != access || buffer.is_indexed_dynamically ||
-        HasDynamicBufferId(access) ||
+    if (FindInRound(access) != access || HasDynamicBufferId(access) ||
         (port.is_read ? buffer.x.divisor >= 2 : SharesElements(buffer.x))) {
       return false;
     }
