@@ -1,11 +1,14 @@
 #include "korvane/compiler/translation/dead_code_elimination.h"
 
 #include <algorithm>
+#include <cstdint>
 
+#include "korvane/base/integer_math.h"
 #include "korvane/compiler/representation/block_util.h"
 #include "korvane/compiler/representation/program_editing.h"
 #include "korvane/compiler/translation/util/dependency_edges.h"
 #include "korvane/compiler/translation/util/emitter.h"
+#include "korvane/compiler/translation/util/loop_util.h"
 
 namespace korvane::translation {
 namespace {
@@ -31,11 +34,17 @@ void ReplaceByChoice(Instruction* select) {
 
 // Without block gates, readers behind the loop would miss its values.
 bool CanRemoveLoop(const Instruction* loop) {
-  return loop->program()->has_block_gates() &&
-         loop->HasConstantInput(kLoopCounter) &&
-         loop->HasConstantInput(kLoopLimit) &&
-         loop->ReadConstantInput(kLoopCounter) >=
-             loop->ReadConstantInput(kLoopLimit);
+  const Program& program = *loop->program();
+  const Operand* const start = GetLoopStart(loop);
+  if (!program.has_block_gates() || !start->IsData() || !start->IsConstant() ||
+      !loop->HasConstantInput(kLoopLimit)) {
+    return false;
+  }
+  int64_t first = start->Read(program.ConstantContext());
+  if (start != loop->Input(kLoopCounter)) {  // A move has cut it.
+    first = base::ExtendBits(first, loop->width(), loop->is_signed());
+  }
+  return first >= loop->ReadConstantInput(kLoopLimit);
 }
 
 bool IsCarriedByBlocks(const Operand* value) {

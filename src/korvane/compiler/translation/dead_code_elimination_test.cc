@@ -55,6 +55,18 @@ loop handle0, st0, null, null, t1 <- null, 8, 3, 1, t0;
 endloop null, st1, null, null, t3 <- handle0, st0, 3, 1, t2;
 add t9 <- t3, st1;)",
             AllOf(Not(HasSubstr("loop")), HasSubstr("add t9 <- t0, 8"))},
+        DeadCodeCase{"LoopWithoutRoundsFromAMovedStart", R"(
+mov st5 <- 8;
+loop handle0, st0, null, null, t1 <- null, st5, 3, 1, t0;
+  add t2 <- t1, st0;
+endloop null, null, null, null, t9 <- handle0, st0, 3, 1, t2;)",
+                     Not(HasSubstr("loop"))},
+        DeadCodeCase{"LoopFromTheLowerBitsOfANumber", R"(
+mov st5 <- 70000;
+loop handle0, st0, null, null, t1 <- null, st5, 5000, 100, t0;
+  add t2 <- t1, st0;
+endloop null, null, null, null, t9 <- handle0, st0, 5000, 100, t2;)",
+                     HasSubstr("endloop")},
         DeadCodeCase{"LoopWithARound", R"(
 loop handle0, st0, null, null, t1 <- null, 0, 1, 1, t0;
   add t2 <- t1, 1;

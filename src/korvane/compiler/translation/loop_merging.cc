@@ -239,8 +239,7 @@ bool LoopMerging::HaveSameCondition(const Instruction* first,
       return (first->is_signed() == second->is_signed() ||
               HasConstantLoopBounds(first)) &&
              !ChangesItsRounds(first) && !ChangesItsRounds(second) &&
-             are_equal(first->Input(kLoopCounter),
-                       second->Input(kLoopCounter)) &&
+             are_equal(GetLoopStart(first), GetLoopStart(second)) &&
              are_equal(first->Input(kLoopLimit), second->Input(kLoopLimit)) &&
              are_equal(first->Input(kLoopStep), second->Input(kLoopStep));
     case OPCODE_if:

@@ -53,6 +53,18 @@ loop st2 <- 0, 3, 1; add t2 <- t2, st2; endloop;)",
 loop st0 <- 0, 3, 1; add t0 <- t0, st0; endloop;
 loop st1 <- 1, 3, 1; add t1 <- t1, st1; endloop;)",
                                 2},
+                    MergingCase{"CopiesOfOneStart", R"(
+mov st8 <- sx;
+mov st9 <- sx;
+loop st0 <- st8, 50, 1; add t0 <- t0, st0; endloop;
+loop st1 <- st9, 50, 1; add t1 <- t1, st1; endloop;)",
+                                1},
+                    MergingCase{"LowerHalfOfTheOtherStart", R"(
+add.b32 st8 <- sx, 65537;
+mov st9 <- st8;
+loop.b32 st0 <- st8, 65587, 20000; add t0 <- t0, st0; endloop;
+loop.b32 st1 <- st9, 65587, 20000; add t1 <- t1, st1; endloop;)",
+                                2},
                     MergingCase{"LowerBitsOfTheOtherStart", R"(
 add st8 <- sx, 300;
 mov.b8 st9 <- st8;

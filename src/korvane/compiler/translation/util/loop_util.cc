@@ -22,6 +22,17 @@ Operand* FindOutput(const Instruction* instruction, int index) {
   return instruction->Output(index);
 }
 
+// What was moved to a bound, but for narrower moves, which may cut off some.
+Operand* SkipMovesOfBound(const Instruction* loop, int bound) {
+  CHECK_EQ(loop->Opcode(), OPCODE_loop) << *loop;
+  Operand* operand = loop->Input(bound);
+  while (operand->producer() != nullptr && IsMove(operand->producer()) &&
+         operand->producer()->width() >= loop->width()) {
+    operand = operand->producer()->Input(0);
+  }
+  return operand;
+}
+
 bool IsConstantNumber(const Operand* operand) {
   return operand->IsConstant() && operand->IsData();
 }
@@ -238,13 +249,11 @@ Instruction* CreateLoop(Instruction* before, Operand* start, Operand* limit,
 }
 
 Operand* GetLoopStart(const Instruction* loop) {
-  CHECK_EQ(loop->Opcode(), OPCODE_loop) << *loop;
-  return SkipMovesBackward(loop->Input(kLoopCounter));
+  return SkipMovesOfBound(loop, kLoopCounter);
 }
 
 Operand* GetLoopEnd(const Instruction* loop) {
-  CHECK_EQ(loop->Opcode(), OPCODE_loop) << *loop;
-  return SkipMovesBackward(loop->Input(kLoopLimit));
+  return SkipMovesOfBound(loop, kLoopLimit);
 }
 
 bool ChangesItsRounds(const Instruction* loop) {
