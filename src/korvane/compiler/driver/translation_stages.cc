@@ -324,12 +324,7 @@ std::vector<TranslationStage> MakeStages() {
        {Run<BitWidthOptimization>},
        {},
        "bitwidth optimization"},
-      {"peephole",
-       {[](Translation& t) {
-         PeepHoleOptimization(t.program, t.options).Translate();
-       }},
-       {},
-       "peep hole"},
+      {"peephole", {Run<PeepHoleOptimization>}, {}, "peep hole"},
       {"eliminate_common_code",
        {Run<CommonCodeElimination>},
        {},

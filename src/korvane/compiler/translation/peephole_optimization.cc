@@ -279,22 +279,13 @@ void ForEachInstruction(const Program& program, Function function) {
 
 }  // namespace
 
-PeepHoleOptimization::PeepHoleOptimization(Program* program,
-                                           const TranslatorOptions& options)
+PeepHoleOptimization::PeepHoleOptimization(Program* program)
     : BaseTranslation(program),
-      rules_({{AbsoluteDifference(), OPCODE_absd, 0, true}}) {
-  for (const int32_t width : {8, 16, 32}) {
-    // Others only average numbers without a sign.
-    const auto is_supported = [average = Average(width),
-                               takes_signs = options.pelmar_extended_isa](
-                                  Match* match, Operand* operand) {
-      return (takes_signs || !operand->producer()->is_signed()) &&
-             average(match, operand);
-    };
-    rules_.push_back({is_supported, OPCODE_avg, width, false});
-  }
-  rules_.push_back({DoubleNegation(), OPCODE_add, 0, true});
-}
+      rules_({{AbsoluteDifference(), OPCODE_absd, 0, true},
+              {Average(8), OPCODE_avg, 8, false},
+              {Average(16), OPCODE_avg, 16, false},
+              {Average(32), OPCODE_avg, 32, false},
+              {DoubleNegation(), OPCODE_add, 0, true}}) {}
 
 void PeepHoleOptimization::Translate() {
   ForEachInstruction(*program_, [this](Instruction* instruction) {

@@ -5,7 +5,6 @@
 
 #include "korvane/compiler/translation/base_translation.h"
 #include "korvane/compiler/translation/operand_pattern.h"
-#include "korvane/compiler/translation/util/translator_options.h"
 
 namespace korvane::translation {
 
@@ -13,8 +12,7 @@ namespace korvane::translation {
 // or an average, a multiplication by 8 a shift, and what changes nothing goes.
 class PeepHoleOptimization final : public BaseTranslation {
  public:
-  explicit PeepHoleOptimization(Program* program,
-                                const TranslatorOptions& options = {});
+  explicit PeepHoleOptimization(Program* program);
   void Translate() override;
 
  private:

@@ -129,6 +129,10 @@ INSTANTIATE_TEST_SUITE_P(
                      "add t6 <- t4, t5; add t7 <- 1, t6; div t8 <- t7, 2; "
                      "mov t9 <- t8;",
                      HasSubstr("avg.b8 t8 <- t4, t5")},
+        PeepHoleCase{"SignedAverage",
+                     "add.s.b32 t6 <- t2, t3; add.s.b32 t7 <- t6, 1; "
+                     "div.s.b32 t8 <- t7, 2; mov.s t9 <- t8;",
+                     HasSubstr("avg.s t8 <- t2, t3")},
         PeepHoleCase{"AverageOfOtherSigns",
                      "add.s t6 <- t4, t5; add.s t7 <- t6, 1; "
                      "div.s t8 <- t7, 2; mov t9 <- t8;",
@@ -139,23 +143,6 @@ INSTANTIATE_TEST_SUITE_P(
                      "sub.b8 t6 <- 0, t1; sub t9 <- t0, t6;",
                      HasSubstr("sub t9 <- t0, t6")}),
     [](const auto& info) { return std::string(info.param.name); });
-
-TEST(PeepHoleTest, OnlyLaterProcessorsAverageSignedNumbers) {
-  PassCase pass_case = PassCaseFor(
-      "add.s.b32 t6 <- t2, t3; add.s.b32 t7 <- t6, 1; div.s.b32 t8 <- t7, 2; "
-      "mov.s t9 <- t8;");
-  pass_case.code = HasSubstr("div");
-  pass_case.code = Not(HasSubstr("avg"));
-  CheckPass(pass_case);
-
-  pass_case.pass = [](Program* program) {
-    TranslatorOptions options;
-    options.pelmar_extended_isa = true;
-    PeepHoleOptimization(program, options).Translate();
-  };
-  pass_case.code = HasSubstr("avg.s t8 <- t2, t3");
-  CheckPass(pass_case);
-}
 
 }  // namespace
 }  // namespace korvane::translation
