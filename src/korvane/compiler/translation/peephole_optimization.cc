@@ -146,9 +146,7 @@ Operand* FindResult(const Instruction& instruction) {
     case OPCODE_xor:
       return b_is(0) ? a : a == b ? constant(0) : nullptr;
     case OPCODE_and:
-      return a == b || b_is(-1)   ? a
-             : a_is(0) || b_is(0) ? constant(0)
-                                  : nullptr;
+      return a == b || b_is(-1) ? a : a_is(0) ? constant(0) : nullptr;
     case OPCODE_shr:
     case OPCODE_shl:
       return b_is(0) ? a : a_is(0) ? constant(0) : nullptr;
