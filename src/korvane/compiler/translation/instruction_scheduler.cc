@@ -170,9 +170,13 @@ BlockScheduler* InstructionScheduler::SchedulerOf(Instruction* block) {
   return scheduler.get();
 }
 
-bool InstructionScheduler::IsResolved(const Operand* operand) const {
+size_t InstructionScheduler::CountResolved(const Operand* operand) const {
   const auto found = resolved_.find(operand);
-  const size_t count = found == resolved_.end() ? 0 : found->second;
+  return found == resolved_.end() ? 0 : found->second;
+}
+
+bool InstructionScheduler::IsResolved(const Operand* operand) const {
+  const size_t count = CountResolved(operand);
   if (is_backward_) return count >= operand->consumers().size();
   return count > 0 || operand->producer() == nullptr || operand->IsConstant();
 }
@@ -281,21 +285,41 @@ Instruction* InstructionScheduler::FailUnscheduled() const {
       continue;
     }
     if (first == nullptr) first = instruction;
-    report << *instruction << " not ready";
     const Operand* const blocking = FindBlockingOperand(instruction);
-    if (blocking != nullptr) report << ", waits for " << *blocking;
-    report << "\n";
+    if (blocking != nullptr) PrintBlocking(*blocking, report);
+    report << *instruction << " not ready\n";
   }
   if (first != nullptr) PrintCircle(first, report);
+  base::TextStream progress;
+  progress << "Already scheduled:\n";
+  for (const Instruction* issued : schedule_) progress << *issued << "\n";
+  progress << "Resolved operands: \n";
+  for (const auto& [operand, count] : resolved_) {
+    progress << *operand << ": " << count << "\n";
+  }
+  LOG(ERROR) << progress.str();
   LOG(FATAL) << "ERROR!! Not all instructions were scheduled in "
              << (is_backward_ ? "backward" : "forward") << " scheduling of "
              << program_->name() << "\n"
              << report.str();
 }
 
+void InstructionScheduler::PrintBlocking(const Operand& operand,
+                                         std::ostream& stream) const {
+  const size_t count = CountResolved(&operand);
+  if (is_backward_) {
+    stream << "Output " << operand << " not ready. " << count << " out of "
+           << operand.consumers().size() << " resolved\n";
+  } else {
+    stream << "Input " << operand << " not ready (producer "
+           << *operand.producer() << ") resolved_count " << count << "\n";
+  }
+}
+
 // Goes from an instruction to one that it waits for until it comes back.
 void InstructionScheduler::PrintCircle(const Instruction* start,
                                        std::ostream& stream) const {
+  stream << "Tracing " << *start << "\n";
   std::unordered_set<const Instruction*> visited;
   const Instruction* instruction = start;
   while (visited.insert(instruction).second) {

@@ -153,7 +153,9 @@ class InstructionScheduler {
   [[noreturn]] Instruction* FailUnscheduled() const;
 
  private:
-  // What an operand still waits for: its producer, or some of its consumers.
+  // By its producer, or by its consumers.
+  size_t CountResolved(const Operand* operand) const;
+  // Whether an operand still waits for some of them.
   bool IsResolved(const Operand* operand) const;
   // Null if the instruction does not wait for any.
   const Operand* FindBlockingOperand(const Instruction* instruction) const;
@@ -168,6 +170,7 @@ class InstructionScheduler {
   // first belongs to the block around it, the other one to the block itself.
   Instruction* BlockOf(const Instruction* instruction) const;
   BlockScheduler* SchedulerOf(Instruction* block);
+  void PrintBlocking(const Operand& operand, std::ostream& stream) const;
   void PrintCircle(const Instruction* start, std::ostream& stream) const;
 
   const common::hardware::StencilProcessorDescription processor_;
