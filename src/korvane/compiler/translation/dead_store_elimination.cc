@@ -53,6 +53,7 @@ Buffers FindDeadBuffers(const Program& program) {
 }  // namespace
 
 void DeadStoreElimination::Translate() {
+  VLOG(2) << "Dead store elimination";
   const Buffers dead = FindDeadBuffers(*program_);
   if (dead.empty()) return;
   Instruction* next;

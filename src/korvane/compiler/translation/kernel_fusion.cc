@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "absl/strings/str_cat.h"
 #include "base/check.h"
 #include "base/vlog.h"
 #include "korvane/base/integer_math.h"
@@ -56,10 +57,19 @@ int32_t RoundUp(int64_t length, int32_t modulo) {
   return static_cast<int32_t>(base::RoundUpToCongruent(length, modulo, 0));
 }
 
-// How many positions the reader uses the buffer beyond what was written.
-Pixels FindShift(const StencilProcessorDescription& processor,
+std::string Describe(int32_t x, int32_t y) {
+  return absl::StrCat("(", x, "x", y, ")");
+}
+
+std::string Describe(const StartAddressAlignment& alignment) {
+  return absl::StrCat(alignment.x, ":", alignment.y, "/", alignment.x_offset,
+                      ":", alignment.y_offset);
+}
+
+// By as many positions as the reader uses the buffer beyond what was written.
+void ExtendShift(const StencilProcessorDescription& processor,
                  const ProgramBuffer& written, const ProgramBuffer& read,
-                 bool is_shifted) {
+                 Pixels* shift) {
   CHECK(HasUnitRatio(written) ? HasUnitRatio(read) : written.SameRatio(read))
       << written << " and " << read;
   const ImageRegion lanes = {0, processor.simd_width - 1, 0,
@@ -70,31 +80,33 @@ Pixels FindShift(const StencilProcessorDescription& processor,
   const ImageRegion there = written.WrittenRegion(lanes);
   BufferSize missing = {static_cast<int32_t>(needed.right - there.right),
                         static_cast<int32_t>(needed.bottom - there.bottom)};
-  if (has_halo || is_shifted) {
+  if (has_halo || shift->x != 0 || shift->y != 0) {
     missing = {RoundUp(missing.width, kNocDataBlockWidth),
                RoundUp(missing.height, kNocDataBlockWidth)};
   }
   const BufferSize positions = written.IterationSizeOfOutput(missing);
-  return {positions.width, positions.height};
+  shift->x = std::max(shift->x, positions.width);
+  shift->y = std::max(shift->y, positions.height);
+  VLOG(2) << "Shift amount = " << Describe(shift->x, shift->y) << ", halo "
+          << has_halo << ", input region " << needed << ", output region "
+          << there << ", buffer diff "
+          << Describe(missing.width, missing.height) << ", alu diff "
+          << Describe(positions.width, positions.height);
 }
 
 // Also names the buffers between the two.
 Pixels FindFusionShift(const StencilProcessorDescription& processor,
                        const Program& upstream, const Program& downstream,
                        std::vector<std::string>* fused_buffers) {
+  VLOG(2) << "Fusing " << upstream.name() << " & " << downstream.name();
   Pixels shift;
   for (const ProgramBuffer& read : downstream.buffers()) {
     if (read.type != IO_INPUT && read.type != IO_ACCUMULATOR) continue;
     const ProgramBuffer* const written = upstream.FindBuffer(read.name);
     if (written == nullptr || !written->IsOutputType()) continue;
-    const Pixels needed =
-        FindShift(processor, *written, read, shift.x != 0 || shift.y != 0);
-    shift.x = std::max(shift.x, needed.x);
-    shift.y = std::max(shift.y, needed.y);
+    ExtendShift(processor, *written, read, &shift);
     fused_buffers->push_back(read.name);
   }
-  VLOG(2) << "Fusing " << upstream.name() << " & " << downstream.name()
-          << ": shift " << shift.x << ", " << shift.y;
   return shift;
 }
 
@@ -220,11 +232,17 @@ void FuseKernels(const StencilProcessorDescription& processor,
   std::vector<std::string> fused_buffers;
   const Pixels shift =
       FindFusionShift(processor, *upstream, *downstream, &fused_buffers);
+  VLOG(2) << "Alignment requirements: upstream "
+          << upstream->HasStartAddressAlignment() << ", downstream "
+          << downstream->HasStartAddressAlignment();
   if (upstream->HasStartAddressAlignment()) {
     const StartAddressAlignment alignment =
         downstream->HasStartAddressAlignment()
             ? downstream->GetStartAddressAlignment()
             : StartAddressAlignment();
+    VLOG(2) << "Shifting downstream due to alignment: upstream "
+            << Describe(upstream->GetStartAddressAlignment()) << ", downstream "
+            << Describe(alignment);
     ShiftProgram(
         {-RoundUp(shift.x, alignment.x), -RoundUp(shift.y, alignment.y)},
         downstream);
@@ -238,8 +256,8 @@ void FuseKernels(const StencilProcessorDescription& processor,
 
 void ShiftProgram(const Pixels& shift, Program* program) {
   if (shift.x == 0 && shift.y == 0) return;
-  VLOG(1) << "Shifting program " << program->name() << " by (" << shift.x << "x"
-          << shift.y << ")";
+  VLOG(1) << "Shifting program " << program->name() << " by "
+          << Describe(shift.x, shift.y);
   const auto move = [program](int coordinate, int32_t positions,
                               Instruction* instruction) {
     if (positions == 0) return;

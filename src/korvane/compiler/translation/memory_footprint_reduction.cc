@@ -80,7 +80,10 @@ void MemoryFootprintReduction::Translate() {
     const Rows read(info.Reads(i).region);
     const std::optional<Rows> live =
         FindLiveRows(written, read, program_->traversal_method().block_height);
-    if (!live.has_value()) continue;
+    if (!live.has_value() ||
+        (live->first == written.first && live->last == written.last)) {
+      continue;
+    }
     VLOG(2) << "Processing buffer " << buffer.name << ", write " << written
             << ", read " << read << ", live write " << *live;
     for (Instruction* store : info.Writes(i).sheets) {
@@ -90,6 +93,8 @@ void MemoryFootprintReduction::Translate() {
       const int64_t height = store->ReadConstantInput(IO_INPUT_HEIGHT) -
                              std::max<int64_t>(rows.last - live->last, 0);
       if (skip_y >= height) continue;  // Nobody reads any of its rows.
+      VLOG(2) << "Reduce footprint: skip_y " << skip_y << ", height " << height
+              << ", orig inst: " << *store;
       SetInput(store, IO_INPUT_SKIP_Y, program_->GetConstantOperand(skip_y));
       SetInput(store, IO_INPUT_HEIGHT, program_->GetConstantOperand(height));
     }

@@ -224,10 +224,20 @@ class PointerUpdater {
     const int32_t first_read = info_.FirstIterationInLoop(*read.accesses);
     const int32_t first_write = info_.FirstIterationInLoop(*written.accesses);
     const int64_t stride = program_->traversal_method().block_width;
+    const int64_t read_offset = stride * (first_read + 1) + read.region().left;
+    const int64_t write_offset =
+        stride * (first_write + 1) + written.region().left;
+    VLOG(2) << "Inserting pointer updates for accumulator buffer "
+            << read.buffer->name;
+    VLOG(2) << "  min input iter " << first_read << ", min output iter "
+            << first_write;
+    VLOG(2) << "  input region " << read.region() << ", output region "
+            << written.region();
+    VLOG(2) << "  stride x " << stride << ", input offset " << read_offset
+            << ", output offset " << write_offset;
     OffsetOperand x = info_.X(read.accesses->sheets.front(), 0);
     if (loop_x_ != nullptr) x = {loop_x_->Output(kLoopCounter), 0};
-    x.offset += std::min(stride * (first_read + 1) + read.region().left,
-                         stride * (first_write + 1) + written.region().left);
+    x.offset += std::min(read_offset, write_offset);
 
     const auto groups = info_.GroupByBaseIteration(*written.accesses);
     const Instruction* const store = groups.lower_bound(first_write)->second[0];
