@@ -101,10 +101,15 @@ util::Status DynamicInputEmulation::Emulate(Instruction* input) {
   }
   if (!can_compute_place) {
     const BufferAxis& chosen = x.count > y.count ? buffer.x : buffer.y;
+    const auto region = [](const Offsets& offsets) {
+      const auto first = static_cast<double>(offsets.first);
+      return Bounds(first, first + (offsets.count - 1) *
+                                       static_cast<double>(offsets.step));
+    };
     return util::MakeInvalidArgumentStatus()
            << program_->name() << ": Non-scalar dynamic offset region "
-           << x.count << "x" << y.count << " exceeds maximum size of "
-           << kMaxRegion << " in " << *input
+           << region(x) << "x" << region(y) << " exceeds maximum size of "
+           << kMaxRegion * x.step * y.step << " in " << *input
            << ". Lanes choose among few pixels; something like "
            << (chosen.divisor < 4096
                    ? "max.s t0 <- t0, -8 and min.s t0 <- t0, 7"

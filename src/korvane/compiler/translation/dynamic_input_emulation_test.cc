@@ -126,7 +126,8 @@ TEST(DynamicInputDeathTest, LanesCannotLookAnywhere) {
 and.s t1 <- x, 63;
 input t0 <- __in[x+t1][y][0];
 output __out[x][y][0] <- t0;)")),
-               "Non-scalar dynamic offset region 64x1 exceeds");
+               "Non-scalar dynamic offset region 0 - 63x0 - 0 exceeds maximum "
+               "size of 16");
 }
 
 }  // namespace
