@@ -125,7 +125,8 @@ OperandPair Emulation::ShiftLeft(const OperandPair& a, const OperandPair& b,
     const auto bits = static_cast<uint32_t>(*b.constant);
     if (bits == 0) return a;
     if (bits >= 2 * kHalf) return Number(0);
-    if (bits >= kHalf) {
+    if (bits == kHalf) return Pair(CreateNumber(0), a.lo);
+    if (bits > kHalf) {
       return Pair(CreateNumber(0), emit_(OPCODE_shl, {a.lo, bits - kHalf}));
     }
     // Signed factors go up to 2^14.
@@ -162,7 +163,7 @@ OperandPair Emulation::ShiftRight(const OperandPair& a, const OperandPair& b,
     }
     if (bits >= kHalf) {
       return Pair(
-          emit_(OPCODE_shr, {a.hi, bits - kHalf}),
+          bits == kHalf ? a.hi : emit_(OPCODE_shr, {a.hi, bits - kHalf}),
           is_signed_ ? emit_(OPCODE_shr, {a.hi, kHalf - 1}) : CreateNumber(0));
     }
   }
