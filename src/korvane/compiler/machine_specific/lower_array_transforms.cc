@@ -53,7 +53,8 @@ LowerArrayTransforms::Factors LowerArrayTransforms::ReadFactors(
     const Instruction& instruction, int first_input) const {
   const auto read = [&](int32_t axis) {
     const int64_t factor = instruction.ReadConstantInput(first_input + axis);
-    CHECK(factor > 0 && base::is_power_of_two(factor))
+    CHECK(factor > 0 && (instruction.Opcode() == OPCODE_compact ||
+                         base::is_power_of_two(factor)))
         << (axis == 0 ? "Invalid X " : "Invalid Y ") << instruction;
     return static_cast<int32_t>(std::min<int64_t>(factor, Lanes(axis)));
   };

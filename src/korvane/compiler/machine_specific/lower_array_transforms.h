@@ -51,7 +51,7 @@ class LowerArrayTransforms final : public BaseTranslation {
   };
   Operand* Move(Instruction* instruction, Operand* value,
                 const Step& step) const;
-  // Of this factor, in the lanes that a value has; a power of two.
+  // Of this factor, in the lanes that a value has.
   int32_t CountTiles(const Operand& value, int32_t axis, int32_t factor) const;
   int32_t Lanes(int32_t axis) const {
     return axis == 0 ? processor_.simd_width : processor_.simd_height;

@@ -42,6 +42,8 @@ INSTANTIATE_TEST_SUITE_P(
         "sel t9 <- p0, t1, 0",
         "compact t1 <- t0, 4, 8; slt p0 <- lx, 4; slt p1 <- ly, 2; "
         "pand p2 <- p0, p1; sel t9 <- p2, t1, 0",
+        "compact t1 <- t0, 3, 5; slt p0 <- lx, 5; slt p1 <- ly, 3; "
+        "pand p2 <- p0, p1; sel t9 <- p2, t1, 0",
         "compact t1 <- s0, 4, 1; slt p0 <- lx, 4; "
         "sel t9 <- p0, t1, 0"));
 
