@@ -1,7 +1,5 @@
 #include "korvane/compiler/machine_specific/lower_math_macros.h"
 
-#include <algorithm>
-
 #include "korvane/compiler/representation/bounds.h"
 #include "korvane/compiler/representation/instruction_builder.h"
 #include "korvane/compiler/representation/program_editing.h"
@@ -24,8 +22,8 @@ Operand* AbsoluteDifference(Instruction* absd, bool has_absadd) {
   const Emitter emit(absd);
   // Whether the difference always fits, with its sign.
   const InferredValues& values = absd->program()->inferred_values();
-  const Bounds limits =
-      Bounds::ForBitWidth(absd->width() - 1, absd->is_signed());
+  const Bounds limits = Bounds::ForBitWidth(
+      absd->width() - (absd->is_signed() ? 1 : 2), absd->is_signed());
   if (values.GetBounds(a).IsWithin(limits) &&
       values.GetBounds(b).IsWithin(limits)) {
     const Emitter signed_emit(absd, WithSign(absd->modifiers(), true));
@@ -205,14 +203,7 @@ void LowerMathMacros::LowerSaturation(Instruction* instruction) {
   }
   InstructionModifiers modifiers = instruction->modifiers();
   modifiers.Remove(INSTRUCTION_MODIFIER_sat);
-  // Where all is scalar, the flag and the result may need different registers.
-  const bool is_scalar =
-      std::all_of(instruction->Inputs().begin(), instruction->Inputs().end(),
-                  [](const Operand* input) {
-                    return !input->IsData() || input->IsScalar();
-                  });
-  const bool has_flag =
-      options_.has_extended_isa && instruction->width() == 16 && !is_scalar;
+  const bool has_flag = options_.has_extended_isa && instruction->width() == 16;
   ReplaceByResult(instruction,
                   has_flag ? SaturateByFlag(instruction, modifiers)
                            : SaturateByComparison(instruction, modifiers));

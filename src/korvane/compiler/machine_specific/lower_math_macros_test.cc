@@ -59,7 +59,8 @@ TEST(LowerMathMacrosTest, SubtractsOnceWhereTheDifferenceFits) {
   EXPECT_THAT(Lower(code, {/*has_absadd=*/true}), HasSubstr("absadd t2"));
   // The second number is 65529.
   for (const char* const wide :
-       {"absd t2 <- x, 20000;", "and t0 <- x, 255; absd t2 <- t0, -7;"}) {
+       {"absd t2 <- x, 20000;", "and t0 <- x, 255; absd t2 <- t0, 20000;",
+        "and t0 <- x, 255; absd t2 <- t0, -7;"}) {
     EXPECT_THAT(Lower(wide, {}), AllOf(HasSubstr("max"), HasSubstr("min")));
   }
 }
@@ -69,9 +70,8 @@ TEST(LowerMathMacrosTest, SaturatesByAFlagWhereThereIsOne) {
               AllOf(HasSubstr("add.s.ov"), HasSubstr("satu.s t0 <- ")));
   EXPECT_THAT(Lower("sub.sat t0 <- x, 1;", {false, true}),
               AllOf(HasSubstr("sub.co"), HasSubstr("sel t0 <- ")));
-  // A scalar's flag would need the register of the sum.
   EXPECT_THAT(Lower("add.sat st0 <- sx, 1;", {false, true}),
-              Not(HasSubstr("add.co")));
+              AllOf(HasSubstr("add.co"), HasSubstr("satu st0 <- ")));
   EXPECT_DEATH(Lower("mul.sat t0 <- x, 1;", {}),
                "Saturation is not supported for mul.sat");
 }
