@@ -12,14 +12,13 @@ constexpr size_t kSlots = 4;
 
 // Adds a lane's number to that of the word. The lanes share the field.
 void Share(const std::optional<int32_t>& number, const BitField& field,
-           const char* name, const VeryLargeInstructionWord& word,
+           const char* mismatch, const VeryLargeInstructionWord& word,
            std::optional<uint32_t>* shared) {
   if (!number.has_value()) return;
   const uint32_t bits =
       static_cast<uint32_t>(*number) & ((1u << field.width) - 1);
   if (!shared->has_value()) *shared = bits;
-  CHECK_EQ(**shared, bits) << name << " don't match in VLIW "
-                           << word.sequence_number() << "\n"
+  CHECK_EQ(**shared, bits) << mismatch << word.sequence_number() << "\n"
                            << word;
 }
 
@@ -112,7 +111,8 @@ void Assembler::WriteNumbers(const VeryLargeInstructionWord& word,
                              InstructionWord* bits) const {
   std::optional<uint32_t> immediate, memory_immediate;
   for (const LaneEncoder* lane : {&scalar_, &math_, &memory_}) {
-    Share(lane->immediate(), kImmediate, "Immediates", word, &immediate);
+    Share(lane->immediate(), kImmediate, "Immediates don't match in VLIW ",
+          word, &immediate);
     CHECK(lane == &scalar_ || !lane->immediate().has_value() ||
           scalar_.Broadcasts(*lane->immediate()))
         << "Nobody broadcasts " << *lane->immediate() << " in VLIW "
@@ -120,8 +120,8 @@ void Assembler::WriteNumbers(const VeryLargeInstructionWord& word,
         << word;
   }
   for (const LaneEncoder* lane : {&math_, &memory_}) {
-    Share(lane->memory_immediate(), kMemoryImmediate, "Memory immediates", word,
-          &memory_immediate);
+    Share(lane->memory_immediate(), kMemoryImmediate,
+          "Memory immediates don't match in VLIW", word, &memory_immediate);
   }
   bits->Set(kImmediate, immediate.value_or(0));
   bits->Set(kMemoryImmediate, memory_immediate.value_or(0));

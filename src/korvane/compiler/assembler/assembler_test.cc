@@ -211,7 +211,7 @@ INSTANTIATE_TEST_SUITE_P(
         RefusalCase{"MemoryImmediates",
                     "nop | nop | add t0 <- t1, memimm(4) | "
                     "ldp t2 <- memimm(3);",
-                    "Memory immediates don't match in VLIW 0"},
+                    "Memory immediates don't match in VLIW0"},
         RefusalCase{"Shift", "nop | nop | madnn.f4 t0 <- t1, t2, t3 | nop;",
                     "Unsupported shift modifier"},
         RefusalCase{"UnsignedRange", "nop | nop | add t0 <- t1, -1 | nop;",

@@ -19,7 +19,8 @@ int32_t FindTarget(const Instruction& boundary) {
   if (IsHandle(boundary.Inputs())) {
     return boundary.Input(0)->producer()->sequence_number();
   }
-  CHECK(IsHandle(boundary.Outputs())) << "No handle in " << boundary;
+  CHECK(IsHandle(boundary.Outputs()))
+      << "Unreachable code No handle in " << boundary;
   return boundary.Output(0)->consumers().front()->sequence_number() + 1;
 }
 

@@ -20,7 +20,9 @@ void LowerShareGroup::Translate() {
 void LowerShareGroup::Lower(Instruction* share_group) const {
   Instruction* const load = share_group->Input(0)->producer();
   CHECK(load != nullptr && load->Opcode() == OPCODE_load)
-      << *share_group << " " << *share_group->Input(0)
+      << *share_group << " "
+      << (load == nullptr ? share_group->Input(0)->ToString()
+                          : load->ToString())
       << "Currently share_group is only supported for data loaded from a local "
          "buffer. Ensure there's a .compute_at on the source function in "
          "Halide";

@@ -87,7 +87,7 @@ VliwBlockScheduler::VliwBlockScheduler(const TranslatorOptions& options)
       slots_(options.memory_slot_config == 0 ? 3 : 4),
       delayed_(static_cast<size_t>(MaxLatency(options))) {
   CHECK(options.memory_slot_config >= 0 && options.memory_slot_config <= 3)
-      << "Invalid memory slot configuration";
+      << "Unimplemented code Invalid memory slot configuration";
 }
 
 std::unique_ptr<BlockScheduler> VliwBlockScheduler::Clone() const {
