@@ -88,10 +88,7 @@ ImxError RamImage::CopyToDevice(imx_hal::HalInterface* hal) {
   if (buffer_->IsOnDevice()) return IMX_SUCCESS;
   const korvane::ScopedProfileRecord record(
       {profiler::KorvaneTimeslice::AP_JOB_WRITE, ""});
-  const ImxError error = buffer_->CopyFromHost(nullptr, hal);
-  // Another chip that has started anew gives it another one.
-  description_.share_fd = buffer_->share_handle();
-  return error;
+  return buffer_->CopyFromHost(nullptr, hal);
 }
 
 std::unique_ptr<VectorRamImage> VectorRamImage::Create(
