@@ -78,6 +78,7 @@ int IpuHardware::AcquireCounted() {
 
 int IpuHardware::AcquireLocked() {
   if (device_ != nullptr && !has_failed_) return 0;
+  if (is_stuck_) return ReportUnmet("s->hw_handle == NULL");
   if (OpenSession() != 0) {
     return ReportUnmet("open_ipu_session( false) == halide_error_code_success");
   }
@@ -116,7 +117,9 @@ int IpuHardware::CreateDevice() {
 
 int IpuHardware::GiveBackDevice() {
   if (device_ == nullptr) return 0;
-  if (!Succeeds(ImxReleaseDevice(device_), "ImxReleaseDevice(hw_handle)")) {
+  is_stuck_ =
+      !Succeeds(ImxReleaseDevice(device_), "ImxReleaseDevice(hw_handle)");
+  if (is_stuck_) {
     has_failed_ = true;
     return kFailure;
   }

@@ -49,8 +49,7 @@ class IpuHardware {
   // good, or at least until a counted user has released it.
   int Acquire();
   int AcquireCounted();
-  // Fails if the device cannot be given back. Whoever acquires it next tries
-  // again.
+  // Fails if the device cannot be given back. Then nobody gets one any more.
   int ReleaseCounted();
   // Null if nobody has acquired it. It may have failed.
   ImxDevice* device() const ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_) {
@@ -120,6 +119,8 @@ class IpuHardware {
   ImxDevice* device_ ABSL_GUARDED_BY(pipeline_mutex_) = nullptr;
   int32_t device_hash_ ABSL_GUARDED_BY(pipeline_mutex_) = -1;
   bool has_failed_ ABSL_GUARDED_BY(pipeline_mutex_) = false;
+  // It could not be given back. On another chip, each try may take a minute.
+  bool is_stuck_ ABSL_GUARDED_BY(pipeline_mutex_) = false;
   int32_t num_counted_users_ ABSL_GUARDED_BY(pipeline_mutex_) = 0;
   std::vector<std::shared_ptr<void>> kept_ ABSL_GUARDED_BY(pipeline_mutex_);
   // Of the queued jobs, and what failed ones should have written.

@@ -7,6 +7,7 @@
 #include "gtest/gtest.h"
 #include "ipu_runtime/fake_hardware.h"
 #include "ipu_runtime/report.h"
+#include "korvane/base/new_process.h"
 
 namespace ipu_runtime {
 namespace {
@@ -52,6 +53,21 @@ TEST_F(IpuHardwareTest, ADeviceWithoutIdentifierIsGivenBack) {
   EXPECT_EQ(hardware_.Acquire(), kFailure);
   EXPECT_EQ(fake_.CountObjects(), 0);
   EXPECT_EQ(hardware_.Acquire(), 0);
+}
+
+// That may take long, and cameras wait for it.
+TEST_F(IpuHardwareTest, TriesOnceToGiveAFailedDeviceBack) {
+  base::RunInNewProcess([this] {
+    ASSERT_EQ(hardware_.Acquire(), 0);
+    {
+      absl::MutexLock lock(&hardware_.pipeline_mutex());
+      hardware_.GiveUpDevice();
+    }
+    fake_.FailAlways("ImxReleaseDevice", IMX_FAILURE);
+    EXPECT_EQ(hardware_.Acquire(), kFailure);
+    EXPECT_EQ(hardware_.Acquire(), kFailure);
+    EXPECT_EQ(fake_.Count("ImxReleaseDevice"), 1);
+  });
 }
 
 TEST_F(IpuHardwareTest, KeepsWhatQueuedJobsNeed) {

@@ -41,7 +41,7 @@ bool InitializeIpuRuntime() {
   }
   Configure();
   if (!is_ready) is_ready = preload_precompiled_graphs() == 0;
-  // After a failure, there may be none for a while.
+  // After a failure, this gets another one.
   return is_ready && ipu_runtime::IpuHardware::GetInstance().Acquire() == 0;
 }
 
