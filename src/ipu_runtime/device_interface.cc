@@ -292,7 +292,7 @@ int CopyToDevice(void* user_context, halide_buffer_t* buffer) {
                "host_vaddr_to_transfer, imx_buffer)")) {
     return 0;
   }
-  hardware.GiveUpDevice();
+  hardware.GiveUpDevice(/*can_copy=*/false);
   return kFailure;
 }
 
@@ -311,7 +311,7 @@ int FetchSharedMemory(ImxDeviceBuffer* memory) {
                "imx_buffer, host_vaddr_to_transfer)")) {
     return 0;
   }
-  hardware.GiveUpDevice();
+  hardware.GiveUpDevice(/*can_copy=*/false);
   return kFailure;
 }
 

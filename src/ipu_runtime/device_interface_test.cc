@@ -167,6 +167,20 @@ TEST_F(DeviceInterfaceTest, AFailedJobOnlyCostsItsOwnImages) {
   }
 }
 
+// It may take long on a chip that does not answer any more.
+TEST_F(DeviceInterfaceTest, AFailedCopyIsTheLastOneThatIsTried) {
+  ASSERT_EQ(IpuHardware::GetInstance().Acquire(), 0);
+  fake_.FailAlways("ImxCopyDeviceBufferToHostVaddr", IMX_FAILURE);
+  for (int i = 0; i < 2; ++i) {
+    TestBuffer image(8, {{0, 20, 1}, {0, 10, 64}});
+    ASSERT_EQ(Malloc(&image), 0);
+    image->set_device_dirty();
+    EXPECT_NE(halide_copy_to_host(nullptr, &image.buffer), 0);
+    EXPECT_EQ(halide_device_free(nullptr, &image.buffer), 0);
+  }
+  EXPECT_EQ(fake_.Count("ImxCopyDeviceBufferToHostVaddr"), 1);
+}
+
 struct CropCase {
   const char* name;
   int bits;

@@ -84,6 +84,7 @@ int IpuHardware::AcquireLocked() {
   }
   if (GiveBackDevice() != 0 || CreateDevice() != 0) return kFailure;
   has_failed_ = false;
+  can_copy_ = true;
   return 0;
 }
 
@@ -192,9 +193,10 @@ int IpuHardware::WaitForJobsLocked() {
   return has_failed_ ? kFailure : 0;
 }
 
-void IpuHardware::GiveUpDevice() {
+void IpuHardware::GiveUpDevice(bool can_copy) {
   WaitForJobsLocked();  // Others'.
   has_failed_ = true;
+  can_copy_ = can_copy;
 }
 
 ImxError IpuHardware::DeleteBuffer(ImxDeviceBuffer* buffer) {

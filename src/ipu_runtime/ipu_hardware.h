@@ -51,9 +51,10 @@ class IpuHardware {
   int AcquireCounted();
   // Fails if the device cannot be given back. Then nobody gets one any more.
   int ReleaseCounted();
-  // Null if nobody has acquired it. It may have failed.
+  // For copies to the host, also after a job has failed. Null if nobody has
+  // acquired it, or a copy has failed.
   ImxDevice* device() const ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_) {
-    return device_;
+    return can_copy_ ? device_ : nullptr;
   }
   // Acquires it if nobody has. Null if it has failed.
   ImxDevice* GetOrAcquireDevice()
@@ -82,8 +83,10 @@ class IpuHardware {
   // Fails if one of the jobs has or, for a given buffer, if that was to be
   // written by one that has.
   int WaitForJobs(const ImxDeviceBuffer* buffer = nullptr);
-  // For those who see anything else fail on the device.
-  void GiveUpDevice() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
+  // For those who see anything else fail on the device. Each copy from one that
+  // does not answer would take long.
+  void GiveUpDevice(bool can_copy)
+      ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
   // Whether the job that should have written the buffer has failed, and nobody
   // has written it since.
   bool IsLost(const ImxDeviceBuffer* buffer) const
@@ -119,6 +122,7 @@ class IpuHardware {
   ImxDevice* device_ ABSL_GUARDED_BY(pipeline_mutex_) = nullptr;
   int32_t device_hash_ ABSL_GUARDED_BY(pipeline_mutex_) = -1;
   bool has_failed_ ABSL_GUARDED_BY(pipeline_mutex_) = false;
+  bool can_copy_ ABSL_GUARDED_BY(pipeline_mutex_) = true;
   // It could not be given back. On another chip, each try may take a minute.
   bool is_stuck_ ABSL_GUARDED_BY(pipeline_mutex_) = false;
   int32_t num_counted_users_ ABSL_GUARDED_BY(pipeline_mutex_) = 0;

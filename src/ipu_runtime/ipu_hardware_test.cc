@@ -61,7 +61,7 @@ TEST_F(IpuHardwareTest, TriesOnceToGiveAFailedDeviceBack) {
     ASSERT_EQ(hardware_.Acquire(), 0);
     {
       absl::MutexLock lock(&hardware_.pipeline_mutex());
-      hardware_.GiveUpDevice();
+      hardware_.GiveUpDevice(/*can_copy=*/true);
     }
     fake_.FailAlways("ImxReleaseDevice", IMX_FAILURE);
     EXPECT_EQ(hardware_.Acquire(), kFailure);

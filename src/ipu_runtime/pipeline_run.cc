@@ -125,7 +125,7 @@ int Execute(void* user_context, PipelineRun run) {
       RunJob(graph, &hardware) == 0) {
     return 0;
   }
-  hardware.GiveUpDevice();
+  hardware.GiveUpDevice(/*can_copy=*/true);
   return kFailure;
 }
 
