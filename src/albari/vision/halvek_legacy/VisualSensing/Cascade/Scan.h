@@ -24,6 +24,11 @@ struct vbs_TmplScanPlan {
   void openSimilar();
   // Whether some windows lie across those of this size.
   bool hasAcross(int32 widthA, int32 heightA) const;
+  // From one place to the next where those look that look first. Below 1, they
+  // look at all.
+  int32 step() const {
+    return (gates.empty() ? channels : gates)[0]->transRange();
+  }
 
   // The features that see faces. Those that see one by one take time, so others
   // may look first, at the middle of a few windows: each opens some channels
@@ -49,14 +54,6 @@ bool vbs_layAcross(Patch& patchA) {
   std::swap(patchA.width, patchA.height);
   return patchA.move(-margin, margin);
 }
-
-// A place along one side of an image that stands for those around it.
-struct vbs_ScanCell {
-  int32 place, first, last;
-};
-// Cells for all places up to the last one. What a step leaves at the end, as
-// where faces touch the right border, has a smaller one.
-std::vector<vbs_ScanCell> vbs_scanCells(int32 lastA, int32 stepA);
 
 // The search for faces in an image, one size after the other. A view is the
 // image in one size:
@@ -133,20 +130,18 @@ template <typename View>
 void vbs_TmplScan<Feature>::search(View& viewA) {
   if (viewA.maxX() <= 0 || viewA.maxY() <= 0) return;
   const bool hasGates = !planE.gates.empty();
-  const Feature& first = *(hasGates ? planE.gates : planE.channels)[0];
-  const int32 step = std::max(first.transRange(), 1);
+  const int32 step = std::max(planE.step(), 1);
+  const int32 around = step / 2;
   // Windows that lie across may be higher.
   const Patch size = viewA.patch(0, 0);
   const int32 above = planE.hasAcross(size.width, size.height)
                           ? std::max((size.width - size.height + 1) / 2, 0)
                           : 0;
-  const std::vector<vbs_ScanCell> columns = vbs_scanCells(viewA.maxX(), step);
-  for (const vbs_ScanCell& row : vbs_scanCells(viewA.maxY(), step)) {
-    const int32 y = row.place;
-    viewA.provideRows(std::max(row.first - above, 0), row.last + above);
+  const int32 rows = around + above;
+  for (int32 y = around; y <= viewA.maxY() - around; y += step) {
+    viewA.provideRows(std::max(y - rows, 0), y + rows);
     const auto excluded = excludedPlaces(viewA, viewA.patch(0, y));
-    for (const vbs_ScanCell& column : columns) {
-      const int32 x = column.place;
+    for (int32 x = around; x <= viewA.maxX() - around; x += step) {
       if (std::any_of(excluded.begin(), excluded.end(), [x](const auto& pairA) {
             return pairA.first <= x && x < pairA.second;
           })) {
@@ -158,8 +153,8 @@ void vbs_TmplScan<Feature>::search(View& viewA) {
         continue;
       }
       if (!openChannels(patch)) continue;
-      for (int32 nearY = row.first; nearY <= row.last; ++nearY) {
-        for (int32 nearX = column.first; nearX <= column.last; ++nearX) {
+      for (int32 nearY = y - around; nearY <= y + around; ++nearY) {
+        for (int32 nearX = x - around; nearX <= x + around; ++nearX) {
           look(viewA, viewA.patch(nearX, nearY));
         }
       }

@@ -154,7 +154,7 @@ vbs_TmplScanPlan<vcf_Feature> vcf_PrecisionDetector::plan() const {
   if (plan.channels[0]->specs().colorFormat.number != vcf_ColorFormat::YUV0) {
     throw ert_Error("%s:\nunhandled color format", kCreate);
   }
-  if ((plan.gates.empty() ? plan.channels : plan.gates)[0]->transRange() < 1) {
+  if (plan.step() < 1) {
     throw ert_Error("%s:\ntrans dev must be at least 0.5", kProcess);
   }
   vbs_clipStages(plan.channels, sensitivity());
@@ -179,7 +179,7 @@ int32 vcf_PrecisionDetector::process(const eim_Image& imageA,
   if (region.isEmpty()) region = image->rect();
 
   vbs_TmplScan<vcf_Feature> scan(plan);
-  search(*image, region, plan.hasAcross(width(), height()), scan);
+  search(*image, region, plan, scan);
   infoArrA = vbs_HitMerger(*this, width(), height())
                  .merge<vcf_AngleMap>(scan.hits, vbs_hitLimit(sensitivity()));
   if (maxObjects >= 0) {
@@ -194,7 +194,8 @@ int32 vcf_PrecisionDetector::process(const eim_Image& imageA,
 }
 
 void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
-                                   const ets_IntRect& regionA, bool hasAcrossA,
+                                   const ets_IntRect& regionA,
+                                   const vbs_TmplScanPlan<vcf_Feature>& planA,
                                    vbs_TmplScan<vcf_Feature>& scanA) const {
   const auto limit = [](int32 sizeA, int32 windowA, int32 borderA) {
     const int32 needed = std::max(windowA - 2 * borderA + 1, windowA / 2);
@@ -215,9 +216,13 @@ void vcf_PrecisionDetector::search(const eim_SegmLCByteImage& imageA,
   const float tileSize = static_cast<float>(std::min(splitSize, kMaxTileSize));
   Pyramid pyramid(imageA, regionA);
   Tile tile(patchSize, memoryE.tile, memoryE.sums);
-  // Of tiles, by one window.
+  // Tiles overlap by one window, and by the places that may be left at their
+  // ends.
+  const int32 longer = std::max(width(), height());
   ets_Int2DVec overlap(width(), height());
-  if (hasAcrossA) overlap.x = overlap.y = std::max(width(), height());
+  if (planA.hasAcross(width(), height())) overlap = {longer, longer};
+  const int32 left = std::min(planA.step() - 1, longer);
+  overlap += ets_Int2DVec(left, left);
   for (float scale = scaleOf(std::min(minDistance, maxDistance), refDistance);
        scale < maxScale; scale *= scaleStep) {
     const vcf_Source& source = pyramid.source(scale, downscaleExp);

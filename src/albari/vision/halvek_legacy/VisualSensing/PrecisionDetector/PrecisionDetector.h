@@ -104,7 +104,8 @@ class vcf_PrecisionDetector
   // Raises for settings that lead nowhere.
   void requireSound() const;
   void search(const eim_SegmLCByteImage& imageA, const ets_IntRect& regionA,
-              bool hasAcrossA, vbs_TmplScan<vcf_Feature>& scanA) const;
+              const vbs_TmplScanPlan<vcf_Feature>& planA,
+              vbs_TmplScan<vcf_Feature>& scanA) const;
 
   // Frames come one after the other, and new memory takes longer than they do.
   struct Memory {

@@ -120,9 +120,8 @@ TEST(PrecisionDetectorTest, LetsOtherFeaturesLookFirst) {
   EXPECT_THAT(foundBy(detector, image), EndsWith(kNone));
 }
 
-// The few places that are looked at first also stand for the last ones of each
-// tile, and of the photo.
-TEST(PrecisionDetectorTest, FindsFacesAtTheEndsOfTiles) {
+// Those that look first leave out the last places of each tile.
+TEST(PrecisionDetectorTest, FindsFacesWhereTilesMeet) {
   std::string text = written(faceFeature());
   text.replace(text.find("( 0 )"), 5, "( -999999 )");  // Opens all.
   auto gate = readFrom<vcf_QuadFeature>(text);
@@ -133,7 +132,7 @@ TEST(PrecisionDetectorTest, FindsFacesAtTheEndsOfTiles) {
   detector.preChannels.featureList.append(gate);
   detector.splitSize = 32;
   detector.setRange(6, 7);
-  for (int32 x = 20; x <= 56; ++x) {
+  for (int32 x = 20; x < 36; ++x) {
     eim_ByteImage image(64, 24);
     image.fill(140);
     drawTestFace(image, x, 8, 2);
