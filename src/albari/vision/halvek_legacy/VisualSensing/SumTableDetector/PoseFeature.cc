@@ -154,7 +154,6 @@ void vpf_PoseFeature::turn(vbs_Turn turnA) {
     mirroredFeatures.append(copy);
   }
   features = mirroredFeatures;
-  vpf_mirrorEstimator(rollEstimatorRef);
   // One eye and the landmark 45, which both sides share.
   if (refId2 == 45 && (refId1 == 0 || refId1 == 1)) refId1 = 1 - refId1;
   needsMirror = false;

@@ -173,41 +173,6 @@ TEST(PoseFeatureTest, SeesTheOppositeRollInAMirror) {
   }
 }
 
-// So does what tells the rolls of its faces.
-TEST(PoseFeatureTest, RefinesTheOppositeRollInAMirror) {
-  eim_ByteImage image(8, 8);
-  for (int32 i = 0; i < 64; ++i) image.data[i] = static_cast<uint8>(i * i * 5);
-  eim_ByteImage mirroredImage = image;
-  mirroredImage.mirrorX();
-
-  vpf_RollEstimator estimator;
-  std::vector<float> activities;
-  for (int32 k = 0; k < 200; ++k) activities.push_back(static_cast<float>(k));
-  for (int32 i = 0; i < 6; ++i) {
-    estimator.featureArr.append().set(rectFeature(
-        8, 8,
-        {{{{i % 5, i, 3, 2, 1}, {5, 1, 3, 6, -0.3f}}, -100, activities}}));
-  }
-  vpf_PoseFeature feature = sideFeature();
-  feature.rollEstimatorRef.set(estimator);
-  feature.turn(vbs_MIRROR_X);
-
-  const auto rollOf = [](const vpf_RollEstimator& estimatorA,
-                         const eim_ByteImage& imageA, float middleA) {
-    vlf_IntegralImages sums;
-    vlf_Patch patch;
-    patch.cover(imageA, sums);
-    return estimatorA.estimate(patch, 0.1f, middleA, 90);
-  };
-  for (const float middle : {-90.0f, 0.0f, 90.0f}) {
-    const float roll = rollOf(estimator, image, middle);
-    EXPECT_NE(roll, middle);
-    EXPECT_EQ(rollOf(feature.rollEstimatorRef.object<vpf_RollEstimator>(),
-                     mirroredImage, -middle),
-              -roll);
-  }
-}
-
 // Whatever module files hold, it ends in an error or a result.
 TEST(PyramidSatDetectorTest, SurvivesDamagedData) {
   const eim_ByteImage image = twoTestFaces();

@@ -102,9 +102,28 @@ void vpf_SatFeature::turn(vbs_Turn turnA) {
   if (turnA != vbs_MIRROR_X) return vpf_Feature::turn(turnA);
   const int32 width = patchWidth();
   const int32 steps = rollFeatures();
-  vpf_mirrorSteps(preFeatureRef, steps);
-  vpf_mirrorSteps(mainFeatureRef, steps);
-  vpf_mirrorEstimator(rollEstimatorRef);
+  const auto mirrored = [](const ert_TmplPtr<vpf_Feature>& featureA) {
+    const ert_TmplPtr<vpf_Feature> copy = vbs_clone(*featureA);
+    copy->turn(vbs_MIRROR_X);
+    return copy;
+  };
+  const auto mirror = [&](ebs_ObjectRef& refA) {
+    if (!refA.ptr) return;
+    if (steps == 0) {
+      refA.set(*mirrored(vpf_featureAt(refA, 0)));
+      return;
+    }
+    ebs_ObjectArr features;
+    for (int32 i = 0; i < steps; ++i) {
+      // That for what is left to 90 degrees, turned back by these.
+      const auto opposite =
+          vpf_turned(vpf_featureAt(refA, (steps - i) % steps), i == 0 ? 0 : 3);
+      features.append().set(*mirrored(opposite));
+    }
+    refA.set(features);
+  };
+  mirror(preFeatureRef);
+  mirror(mainFeatureRef);
   if (!hasGraph()) return;
   egp_SpatialGraph mirroredGraph = graph();
   vpf_mirror(mirroredGraph, width);
@@ -177,38 +196,6 @@ std::vector<vpf_RollStep> vpf_rollSteps(int32 countA, float rollStartA,
         {roll, (i + 2 * countA) % countA, (i + 4 * countA) / countA % 4});
   }
   return steps;
-}
-
-void vpf_mirrorSteps(ebs_ObjectRef& refA, int32 countA) {
-  if (!refA.ptr) return;
-  const auto mirrored = [](const ert_TmplPtr<vpf_Feature>& featureA) {
-    const ert_TmplPtr<vpf_Feature> copy = vbs_clone(*featureA);
-    copy->turn(vbs_MIRROR_X);
-    return copy;
-  };
-  if (countA == 0) {
-    refA.set(*mirrored(vpf_featureAt(refA, 0)));
-    return;
-  }
-  ebs_ObjectArr features;
-  for (int32 i = 0; i < countA; ++i) {
-    // That for what is left to 90 degrees, turned back by these.
-    const auto opposite =
-        vpf_turned(vpf_featureAt(refA, (countA - i) % countA), i == 0 ? 0 : 3);
-    features.append().set(*mirrored(opposite));
-  }
-  refA.set(features);
-}
-
-void vpf_mirrorEstimator(ebs_ObjectRef& estimatorA) {
-  if (!estimatorA.ptr) return;
-  auto estimator = estimatorA.object<vpf_RollEstimator>();
-  const int32 count = estimator.featureArr.size();
-  if (count == 0) return;
-  ebs_ObjectRef features(estimator.featureArr);
-  vpf_mirrorSteps(features, count);
-  estimator.featureArr = features.object<ebs_ObjectArr>();
-  estimatorA.set(estimator);
 }
 
 void vpf_refineRolls(const vpf_SatScanner& scannerA,

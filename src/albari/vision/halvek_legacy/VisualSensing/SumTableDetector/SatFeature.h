@@ -78,11 +78,6 @@ struct vpf_RollStep {
 };
 std::vector<vpf_RollStep> vpf_rollSteps(int32 countA, float rollStartA,
                                         float rollExtentA);
-// Makes such features see each roll as a mirror shows the opposite one. With a
-// count of 0, the reference holds a single one.
-void vpf_mirrorSteps(ebs_ObjectRef& refA, int32 countA);
-// The same for those of an estimator, or none.
-void vpf_mirrorEstimator(ebs_ObjectRef& estimatorA);
 // With an estimator, or none, for so many features.
 void vpf_refineRolls(const vpf_SatScanner& scannerA,
                      const ebs_ObjectRef& estimatorA, int32 countA,
