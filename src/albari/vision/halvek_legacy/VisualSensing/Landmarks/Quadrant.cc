@@ -73,14 +73,14 @@ ets_IntRect vlf_turnRect(const ets_IntRect& rectA, int32 quadrantA,
 }
 
 ets_Float2DVec vlf_turnBack(const ets_Float2DVec& positionA, int32 quadrantA,
-                            const ets_Float2DVec& sizeA) {
+                            int32 widthA, int32 heightA) {
   switch (quadrantA) {
     case 1:
-      return {positionA.y, sizeA.x - positionA.x};
+      return {positionA.y, widthA - positionA.x};
     case 2:
-      return sizeA - positionA;
+      return {widthA - positionA.x, heightA - positionA.y};
     case 3:
-      return {sizeA.y - positionA.y, positionA.x};
+      return {heightA - positionA.y, positionA.x};
     default:
       return positionA;
   }

@@ -24,7 +24,7 @@ ets_IntRect vlf_turnRect(const ets_IntRect& rectA, int32 quadrantA,
                          int32 widthA, int32 heightA);
 // Where a place in the turned image, which has this size, comes from.
 ets_Float2DVec vlf_turnBack(const ets_Float2DVec& positionA, int32 quadrantA,
-                            const ets_Float2DVec& sizeA);
+                            int32 widthA, int32 heightA);
 
 FACE_NAMESPACE_END
 

@@ -60,8 +60,8 @@ TEST(QuadrantTest, TurnsImagesAndPlaces) {
     EXPECT_EQ(pixel.width() * pixel.height(), 1);
     const ets_Float2DVec middle =
         (ets_Float2DVec(pixel.vecMin) + ets_Float2DVec(pixel.vecMax)) * 0.5f;
-    const ets_Float2DVec size(ets_Int2DVec(turned.width(), turned.height()));
-    EXPECT_EQ(vlf_turnBack(middle, quadrant, size), ets_Float2DVec(2.5f, 0.5f));
+    EXPECT_EQ(vlf_turnBack(middle, quadrant, turned.width(), turned.height()),
+              ets_Float2DVec(2.5f, 0.5f));
   }
 }
 

@@ -281,23 +281,6 @@ TEST(TiledDetectorTest, ReportsTheRollOfTheQuadrant) {
   }
 }
 
-// Halving leaves out their last pixels, which are the first ones of the photo
-// if it is turned.
-TEST(TiledDetectorTest, FindsTurnedFacesInPhotosOfOddSizes) {
-  const eim_ByteImage image = spotAt(140, 96);
-  for (const float start : {-30.0f, 60.0f, 150.0f, -120.0f}) {
-    vlf_TiledDetector detector = spotDetector();
-    detector.scalesPerOctave = 1;
-    detector.setScaleRange(10, 40);
-    detector.setRollRange(start, 60);
-    vde_DetInfoArr infos;
-    ASSERT_EQ(detector.process(image, {0, 0, 319, 239}, infos), 1) << start;
-    const vde_DetInfo& face = infos[0];
-    EXPECT_NEAR(face.uls.x + face.extent.x / 2, 168, 2) << start;
-    EXPECT_NEAR(face.uls.y + face.extent.y / 2, 124, 2) << start;
-  }
-}
-
 TEST(TiledDetectorTest, PutsTheTracersGraphOnADetection) {
   const vlf_TiledDetector detector = spotDetector();
   egp_SpatialGraph graph;

@@ -106,7 +106,6 @@ class Scan {
   vlf_HitLogger globalLoggerE;
   eim_ByteImage baseE;   // Of all levels whose sizes differ by factors of 2.
   eim_ByteImage imageE;  // Of the level.
-  ets_Float2DVec sizeE;  // Of that, with what halving leaves out at the end.
   Place bestE;
 };
 
@@ -190,12 +189,8 @@ void Scan::run() {
     for (int32 quadrant = 0; quadrant < vlf_QUADRANTS; ++quadrant) {
       if (!scans(quadrant, phase)) continue;
       vlf_turnImage(baseE, quadrant, imageE);
-      sizeE = ets_Int2DVec(imageE.width(), imageE.height());
       for (int32 level = first; level <= maxLevel; level += octave) {
-        if (level > first) {
-          eim_halve(imageE);
-          sizeE *= 0.5f;
-        }
+        if (level > first) eim_halve(imageE);
         scan({quadrant, level, scaleOf(level)});
       }
     }
@@ -255,7 +250,9 @@ ets_IntRect Scan::inRegion(const ets_IntRect& rectA) const {
 
 ets_Float2DVec Scan::toRegion(const ets_Float2DVec& positionA,
                               const Level& levelA) const {
-  return vlf_turnBack(positionA, levelA.quadrant, sizeE) * levelA.scale;
+  return vlf_turnBack(positionA, levelA.quadrant, imageE.width(),
+                      imageE.height()) *
+         levelA.scale;
 }
 
 std::vector<ets_IntRect> Scan::exclusions(const Level& levelA) const {
