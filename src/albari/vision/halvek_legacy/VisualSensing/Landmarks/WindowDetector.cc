@@ -7,7 +7,6 @@
 #include "albari/vision/halvek_legacy/Kernel/common/src/Graph/SpatialGraph.h"
 #include "albari/vision/halvek_legacy/Kernel/common/src/Image/FilterWarp.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Cascade/FaceDetector.h"
-#include "albari/vision/halvek_legacy/VisualSensing/Cascade/PoseRange.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Detection/RefDistance.h"
 #include "albari/vision/halvek_legacy/VisualSensing/Landmarks/AngleMap.h"
 
@@ -43,7 +42,7 @@ float refinedRoll(const vde_DetInfo& infoA, const vlf_Feature& featureA,
     featureA.evaluate(patch, opinion);
     if (opinion.value() > best) {
       best = opinion.value();
-      roll = vbs_wrapRoll(infoA.roll + i * step);
+      roll = infoA.roll + i * step;
     }
   }
   return roll;

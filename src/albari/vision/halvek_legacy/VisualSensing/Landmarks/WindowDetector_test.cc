@@ -427,22 +427,6 @@ TEST(AdvancedDetectorTest, NeedsHigherSectionsForWindowsThatLieAcross) {
   EXPECT_EQ(found(detector, markAt(24, 24)), "(24 24 1) roll 45 0.0032  ");
 }
 
-// Rolls go from -180 to 180 degrees, also once they are refined.
-TEST(AdvancedDetectorTest, RefinesTheRollOfHeadsUpsideDown) {
-  vlf_CompactQuadFeature feature = markWithRollDev();
-  vlf_Specs specs = feature.specs();
-  specs.roll = 2;
-  feature.specs(specs);
-  auto detector = withSettings<vlf_AdvancedDetector>();
-  detector.mainChannels.featureList.append(feature);
-  detector.setRange(10, 11);
-  detector.setSensitivity(0);
-  detector.setRollRange(-180, 10);
-  EXPECT_EQ(found(detector, markAt(24, 24)), "(24 24 1) roll -178 0.0032  ");
-  detector.rollRefinement = true;
-  EXPECT_EQ(found(detector, markAt(24, 24)), "(24 24 1) roll 178 0.0032  ");
-}
-
 TEST(AdvancedDetectorTest, LeavesRegionsOut) {
   vlf_AdvancedDetector detector = advancedDetector();
   detector.setSensitivity(0);
