@@ -107,7 +107,6 @@ TEST_F(MultiTrackerTest, KeepsFacesOnlyWhereTheDetectorNeedNotLook) {
   tracker.detectionInterval = {-1, -1};
   EXPECT_THAT(process({50, 150}), ElementsAre(0, 1));
   EXPECT_THAT(process({50}), ElementsAre(0, 1));
-  if (vde_isForTracking) return;  // There, hardware tells where to look.
   tracker.blindRegion = ebs_ObjectRef();
   EXPECT_THAT(process({50}), ElementsAre(0));
 }

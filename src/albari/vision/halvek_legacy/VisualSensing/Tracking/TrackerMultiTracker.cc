@@ -150,8 +150,7 @@ void vtr_MultiTracker::follow(const eim_Image& imageA, vde_Detector& detectorA,
     detectorA.setConfThresh(confThresh);
     detectorA.setEnsembleMode(true);
     detectorA.setEnsembleSsdMode(ensembleSsdDetector);
-    // Proposals keep it away from them, too.
-    const bool isBlind = excludeTracks(detectorA) || !s.hwFaces.empty();
+    const bool isBlind = excludeTracks(detectorA);
     propose(imageA, detectorA, minArea);
     detectorA.process(imageA, region, infoArrA);
     detectorA.setProposals({}, {}, 0, 0);
