@@ -11,7 +11,7 @@ FACE_NAMESPACE_BEGIN
 // Makes a template of the face in a carrier, as its cue creator does, and gives
 // it a score. It can also pack and unpack pre-cues: see PreCueMode.h. Commands:
 //
-//   "get template id"       a uint32, 0xFFFFFFFF without a cue creator
+//   "get template id"       a uint32, 0xFFFFFFFF until it has a cue creator
 //   "set pretemplate mode"  takes "off", "out", "in" or "restore"
 class vcv_ConverterModule
     : public ebs_TmplRecord<vcv_ConverterModule, epi_Module> {
