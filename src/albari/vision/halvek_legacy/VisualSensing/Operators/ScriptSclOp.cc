@@ -71,15 +71,13 @@ class Parser {
     for (;;) {
       const bool isQuotient = accept("/");
       if (!isQuotient && !accept("*")) break;
-      divides.push_back(isQuotient);
-      factors.push_back(factor());
-    }
-    if (!kTermsFromRight) {
-      double value = factors[0];
-      for (size_t i = 0; i < divides.size(); ++i) {
-        value = divides[i] ? value / factors[i + 1] : value * factors[i + 1];
+      const double next = factor();
+      if (kTermsFromRight) {
+        divides.push_back(isQuotient);
+        factors.push_back(next);
+      } else {
+        factors[0] = isQuotient ? factors[0] / next : factors[0] * next;
       }
-      return value;
     }
     double value = factors.back();
     for (size_t i = divides.size(); i-- > 0;) {
