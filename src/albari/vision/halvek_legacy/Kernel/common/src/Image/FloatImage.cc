@@ -62,7 +62,6 @@ float eim_FloatImage::min() const {
 
 void eim_FloatImage::paint(const egr_Graphics& graphicsA, int32 xA,
                            int32 yA) const {
-  if (pixelCount() == 0) return;
   const float lowest = min();
   const float range = max() - lowest;
   eim_ByteImage bytes(width(), height());
