@@ -46,7 +46,7 @@ float evc_sim(const uint32* arr1A, int32 arr1SizeA, const uint32* arr2A,
       return evc_sim(cueA, sizeA, arr2A, arr2SizeA);
     });
   }
-  if (arr1A[1] == compactCue && arr2A[1] == cueArr) {
+  if (arr2A[1] == cueArr) {
     return bestOf(arr2A, arr2SizeA, [&](const uint32* cueA, int32 sizeA) {
       return evc_sim(arr1A, arr1SizeA, cueA, sizeA);
     });

@@ -58,8 +58,7 @@ TEST(TemplateTest, RefusesWhatIsNoTemplate) {
   EXPECT_THAT(errorOf([&] { evc_sim(words.data(), other); }),
               HasSubstr("unsupported format"));
   const uint32 emptyArr[] = {16, 0x15007, 0, 0};
-  EXPECT_THAT(errorOf([&] { evc_sim(other, emptyArr); }),
-              HasSubstr("unsupported format"));
+  EXPECT_EQ(evc_sim(other, emptyArr), 0);
   evc_CueArr arr;
   const uint32 relator[] = {24, 0x15007, 1, 0, 8, 0x15004};
   EXPECT_THAT(errorOf([&] { arr.importArr(relator, 6); }),
