@@ -302,6 +302,10 @@ TEST_F(PaintTest, ShowsEachClassInItsWay) {
   EXPECT_THAT(painted(makeImage<eim_RGBByteImage>(1, {{255, 0, 0}}), 7),
               ElementsAre(1, 1, 1, 1, 1, 1, 1, 76));
   EXPECT_THAT(painted(eim_RGBByteImage(), 0), testing::Each(1));
+  EXPECT_EQ(warningsOf([&] {
+              EXPECT_THAT(painted(eim_FloatImage(), 0), testing::Each(1));
+            }),
+            "min: image is empty\nmax: image is empty\n");
   const eim_SegmLCByteImage segmented(makeImage<eim_ByteImage>(1, {50}));
   eim_PyramidalImage pyramid;
   pyramid = segmented;
