@@ -16,12 +16,11 @@ namespace {
 constexpr int32 kVersion = 201;
 constexpr size_t kTitleWidth = 80;
 
-// What files hold of a module: general ones are no more than what they hold,
-// which may be nothing.
-const epi_Module* storedModule(const epi_Module& moduleA) {
+// General modules write no more than what they hold, which may be nothing.
+bool writesNothing(const epi_Module& moduleA) {
   const auto* const general = ebs_cast<epi_GeneralModule>(moduleA);
-  if (general == nullptr) return &moduleA;
-  return general->module() ? storedModule(*general->module()) : nullptr;
+  return general != nullptr &&
+         (!general->module() || writesNothing(*general->module()));
 }
 
 // With the temporary entries, too: hosts read landmarks and boxes from there.
@@ -87,8 +86,7 @@ esm_OutStream& epi_ModuleList::write(esm_OutStream& outA) const {
   ebs_writeVersion(outA, epi_ModuleList::staticClassId(), kVersion, false);
   std::vector<const epi_Module*> stored;
   for (const epi_ModulePtr& module : modulesE) {
-    const epi_Module* const held = storedModule(*module);
-    if (held != nullptr) stored.push_back(held);
+    if (!writesNothing(*module)) stored.push_back(module.objectPtr);
   }
   const int32 count = static_cast<int32>(stored.size());
   if (!outA.isText()) {
