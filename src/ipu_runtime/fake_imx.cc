@@ -309,6 +309,8 @@ ImxError ImxGetDeviceIdentifier(ImxDevice*, ImxDeviceIdentifier* identifier) {
 ImxError ImxResetDevice(ImxDevice*) { return Note(__func__); }
 
 ImxError ImxReleaseDevice(ImxDevice* device) {
+  const auto may_release = FakeImx::Get().may_release;
+  if (may_release != nullptr) may_release->WaitForNotification();
   return Delete(__func__, device);
 }
 

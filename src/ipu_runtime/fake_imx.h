@@ -4,10 +4,12 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include <vector>
 
+#include "absl/synchronization/notification.h"
 #include "korvane/host_sw/api/imx.h"
 
 namespace ipu_runtime {
@@ -86,6 +88,8 @@ class FakeImx {
   int32_t device_hash = 6;
   bool has_embedded_graphs = true;
   bool has_preloaded_graphs = true;
+  // Devices are released only then, if not null.
+  std::shared_ptr<absl::Notification> may_release;
 
   // --- For the functions of the host API
 

@@ -1,8 +1,10 @@
 #include "ipu_runtime/ipu_hardware.h"
 
+#include <thread>
 #include <utility>
 
 #include "absl/strings/str_cat.h"
+#include "absl/time/time.h"
 #include "ipu_runtime/precompiled_graph_path.h"
 #include "ipu_runtime/report.h"
 
@@ -79,10 +81,14 @@ int IpuHardware::AcquireCounted() {
 int IpuHardware::AcquireLocked() {
   if (device_ != nullptr && !has_failed_) return 0;
   if (is_stuck_) return ReportUnmet("s->hw_handle == NULL");
+  if (device_ != nullptr) {
+    GiveBackFailedDevice();
+    return AcquireLocked();  // Somebody else may have come first.
+  }
   if (OpenSession() != 0) {
     return ReportUnmet("open_ipu_session( false) == halide_error_code_success");
   }
-  if (GiveBackDevice() != 0 || CreateDevice() != 0) return kFailure;
+  if (CreateDevice() != 0) return kFailure;
   has_failed_ = false;
   can_copy_ = true;
   return 0;
@@ -114,6 +120,24 @@ int IpuHardware::CreateDevice() {
   device_hash_ = identifier.device_hash;
   has_new_options_ = false;
   return 0;
+}
+
+// On another chip that does not answer any more, this takes a minute, and a
+// camera is waiting.
+void IpuHardware::GiveBackFailedDevice() {
+  is_stuck_ = true;
+  device_hash_ = -1;
+  std::thread([this, device = std::exchange(device_, nullptr)] {
+    const bool is_free =
+        Succeeds(ImxReleaseDevice(device), "ImxReleaseDevice(hw_handle)");
+    absl::MutexLock lock(&pipeline_mutex_);
+    is_stuck_ = !is_free;
+  }).detach();
+  const auto is_free = [this] {
+    pipeline_mutex_.AssertReaderHeld();
+    return !is_stuck_;
+  };
+  pipeline_mutex_.AwaitWithTimeout(absl::Condition(&is_free), absl::Seconds(1));
 }
 
 int IpuHardware::GiveBackDevice() {

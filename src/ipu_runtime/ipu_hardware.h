@@ -112,6 +112,7 @@ class IpuHardware {
       ABSL_EXCLUSIVE_LOCKS_REQUIRED(mutex_);
   int AcquireLocked() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
   int CreateDevice() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
+  void GiveBackFailedDevice() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
   int GiveBackDevice() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
   int ReleaseLocked() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
   int WaitForJobsLocked() ABSL_EXCLUSIVE_LOCKS_REQUIRED(pipeline_mutex_);
@@ -123,7 +124,8 @@ class IpuHardware {
   int32_t device_hash_ ABSL_GUARDED_BY(pipeline_mutex_) = -1;
   bool has_failed_ ABSL_GUARDED_BY(pipeline_mutex_) = false;
   bool can_copy_ ABSL_GUARDED_BY(pipeline_mutex_) = true;
-  // It could not be given back. On another chip, each try may take a minute.
+  // It is being given back, or could not be. On another chip, each try may take
+  // a minute.
   bool is_stuck_ ABSL_GUARDED_BY(pipeline_mutex_) = false;
   int32_t num_counted_users_ ABSL_GUARDED_BY(pipeline_mutex_) = 0;
   std::vector<std::shared_ptr<void>> kept_ ABSL_GUARDED_BY(pipeline_mutex_);

@@ -2,6 +2,9 @@
 
 #include <memory>
 
+#include "absl/synchronization/notification.h"
+#include "absl/time/clock.h"
+#include "absl/time/time.h"
 #include "base/log_capture.h"
 #include "gmock/gmock.h"
 #include "gtest/gtest.h"
@@ -18,6 +21,10 @@ using testing::HasSubstr;
 class IpuHardwareTest : public FakeHardwareTest {
  protected:
   bool HasDevice() { return fake_.num_objects["device"] != 0; }
+  void GiveUpDevice() {
+    absl::MutexLock lock(&hardware_.pipeline_mutex());
+    hardware_.GiveUpDevice(/*can_copy=*/true);
+  }
 
   IpuHardware& hardware_ = IpuHardware::GetInstance();
 };
@@ -55,14 +62,21 @@ TEST_F(IpuHardwareTest, ADeviceWithoutIdentifierIsGivenBack) {
   EXPECT_EQ(hardware_.Acquire(), 0);
 }
 
+TEST_F(IpuHardwareTest, CamerasDoNotWaitUntilASilentDeviceIsGivenBack) {
+  ASSERT_EQ(hardware_.Acquire(), 0);
+  GiveUpDevice();
+  fake_.may_release = std::make_shared<absl::Notification>();
+  EXPECT_EQ(hardware_.Acquire(), kFailure);
+  fake_.may_release->Notify();
+  const absl::Time end = absl::Now() + absl::Minutes(1);
+  while (hardware_.Acquire() != 0) ASSERT_LT(absl::Now(), end);
+}
+
 // That may take long, and cameras wait for it.
 TEST_F(IpuHardwareTest, TriesOnceToGiveAFailedDeviceBack) {
   base::RunInNewProcess([this] {
     ASSERT_EQ(hardware_.Acquire(), 0);
-    {
-      absl::MutexLock lock(&hardware_.pipeline_mutex());
-      hardware_.GiveUpDevice(/*can_copy=*/true);
-    }
+    GiveUpDevice();
     fake_.FailAlways("ImxReleaseDevice", IMX_FAILURE);
     EXPECT_EQ(hardware_.Acquire(), kFailure);
     EXPECT_EQ(hardware_.Acquire(), kFailure);
