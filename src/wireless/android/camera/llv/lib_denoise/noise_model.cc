@@ -5,13 +5,10 @@
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
-#include <optional>
-#include <utility>
 #include <vector>
 
 #include "Eigen/Core"
 #include "Eigen/LU"
-#include "absl/strings/str_cat.h"
 #include "base/log.h"
 #include "llv_pipelines/noise_map.h"
 #include "wireless/android/camera/common/named_timers.h"
@@ -56,12 +53,13 @@ float InterpolateTrigger(const GainTriggers& triggers,
   return EntryOrLast(values, triggers.size() - 1);
 }
 
-// None if nothing undoes it.
-std::optional<std::array<float, 9>> InverseCcm(
-    const std::array<float, 9>& ccm) {
+std::array<float, 9> InverseCcm(const std::array<float, 9>& ccm) {
   using Matrix = Eigen::Matrix<float, 3, 3, Eigen::RowMajor>;
   const Eigen::Map<const Matrix> matrix(ccm.data());
-  if (matrix.determinant() == 0.0f) return std::nullopt;
+  if (matrix.determinant() == 0.0f) {
+    LOG(ERROR) << "CCM matrix not invertible.";
+    return kIdentity;
+  }
   std::array<float, 9> inverse;
   Eigen::Map<Matrix>(inverse.data()) = matrix.inverse();
   return inverse;
@@ -124,10 +122,6 @@ NoiseModel::NoiseModel(int32_t width, int32_t height, Device device)
 
 void NoiseModel::SetNoiseParam(int32_t camera_id,
                                const std::array<double, 4>& noise_param) {
-  if (camera_id != camera_id_ && Has845(device_) &&
-      (camera_id < 0 || camera_id > 2)) {
-    LOG(ERROR) << "Unknown camera ID. Use default trigger and gain values.";
-  }
   camera_id_ = camera_id;
   noise_param_ = noise_param;
 }
@@ -185,11 +179,7 @@ bool NoiseModel::UpdateNoiseProfile(
   }
   AdaptToLight(param);
 
-  const std::string problem = DeriveNoiseMap(gauss_level_4, noise_scale);
-  // Most problems last for a whole video.
-  if (!problem.empty() && problem != last_problem_) LOG(ERROR) << problem;
-  last_problem_ = problem;
-  profile_ready_ = problem.empty();
+  profile_ready_ = DeriveNoiseMap(gauss_level_4, noise_scale);
   return profile_ready_;
 }
 
@@ -216,6 +206,7 @@ float NoiseModel::TriggerGain() const {
     case 2:
       return total_gain_ / 43.0f;
   }
+  LOG(ERROR) << "Unknown camera ID. Use default trigger and gain values.";
   return total_gain_;
 }
 
@@ -226,18 +217,19 @@ float NoiseModel::MapGain() const {
   return total_gain_;
 }
 
-std::string NoiseModel::DeriveNoiseMap(
-    const common::Plane<uint8_t, 1>& gauss_level_4, float noise_scale) {
+bool NoiseModel::DeriveNoiseMap(const common::Plane<uint8_t, 1>& gauss_level_4,
+                                float noise_scale) {
   if (gauss_level_4.width < noise_map_.width ||
       gauss_level_4.height < noise_map_.height) {
-    return absl::StrCat("The image for the noise map has only ",
-                        gauss_level_4.width, " x ", gauss_level_4.height,
-                        " pixels.");
+    LOG(ERROR) << "The image for the noise map has only " << gauss_level_4.width
+               << " x " << gauss_level_4.height << " pixels.";
+    return false;
   }
   if (crop_.sensor_width < kShadingColumns ||
       crop_.sensor_height < kShadingRows) {
-    return absl::StrCat("No noise map for a sensor of ", crop_.sensor_width,
-                        " x ", crop_.sensor_height, " pixels.");
+    LOG(ERROR) << "No noise map for a sensor of " << crop_.sensor_width << " x "
+               << crop_.sensor_height << " pixels.";
+    return false;
   }
   const ShadingPosition x =
       LocateShading(crop_.sensor_width, crop_.left, crop_.width,
@@ -258,11 +250,7 @@ std::string NoiseModel::DeriveNoiseMap(
     curve_noise[level] = noise;
   }
 
-  const std::optional<std::array<float, 9>> inverse = InverseCcm(ccm_);
-  if (std::exchange(has_inverse_ccm_, inverse.has_value()) && !inverse) {
-    LOG(ERROR) << "CCM matrix not invertible.";
-  }
-  std::array<float, 9> inverse_ccm = inverse.value_or(kIdentity);
+  std::array<float, 9> inverse_ccm = InverseCcm(ccm_);
   const int result = llv_pipelines::DeriveNoiseMapHalide(
       common::PlaneBuffer(gauss_level_4), ListBuffer(&backward_map),
       ListBuffer(&inverse_ccm), ListBuffer(&wb_gains_),
@@ -272,9 +260,9 @@ std::string NoiseModel::DeriveNoiseMap(
       static_cast<float>(noise_param_[1]), static_cast<float>(noise_param_[2]),
       static_cast<float>(noise_param_[3]), MapGain(), digital_gain_,
       common::PlaneBuffer(noise_map_));
-  return result == 0 && AllFinite(noise_map_)
-             ? ""
-             : "Halide calculation of noise map failed.";
+  if (result == 0 && AllFinite(noise_map_)) return true;
+  LOG(ERROR) << "Halide calculation of noise map failed.";
+  return false;
 }
 
 }  // namespace llv

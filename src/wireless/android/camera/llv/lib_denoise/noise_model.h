@@ -3,7 +3,6 @@
 
 #include <array>
 #include <cstdint>
-#include <string>
 
 #include "wireless/android/camera/common/plane.h"
 #include "wireless/android/camera/llv/lib_align/device.h"
@@ -86,15 +85,12 @@ class NoiseModel {
   void AdaptToLight(DenoiseParam* param);
   float TriggerGain() const;
   float MapGain() const;
-  // Says why there is no map, or nothing.
-  std::string DeriveNoiseMap(const common::Plane<uint8_t, 1>& gauss_level_4,
-                             float noise_scale);
+  bool DeriveNoiseMap(const common::Plane<uint8_t, 1>& gauss_level_4,
+                      float noise_scale);
 
   const Device device_;
   bool has_capture_info_ = false;
   bool profile_ready_ = false;
-  std::string last_problem_;
-  bool has_inverse_ccm_ = true;  // In the last frame.
 
   int32_t camera_id_ = 0;
   std::array<double, 4> noise_param_ = {};

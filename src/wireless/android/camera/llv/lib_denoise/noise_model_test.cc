@@ -193,7 +193,6 @@ TEST(NoiseModelTest, HasNoProfileWithoutUsableMetadata) {
 
   model.SetNoiseParam(0, kReadNoise);
   EXPECT_TRUE(refuses(CaptureInfo()));
-  EXPECT_TRUE(refuses(CaptureInfo()));  // It says why only once.
   CaptureInfo no_gain = WholeSensor();
   no_gain.digital_gain = std::numeric_limits<float>::infinity();
   EXPECT_TRUE(refuses(no_gain));
@@ -213,7 +212,6 @@ TEST(NoiseModelTest, GoesOnWithoutAnInvertibleColourMatrix) {
   model.SetNoiseParam(0, kReadNoise);
   model.SetCaptureInfo(info);
   base::LogCapture log;
-  EXPECT_TRUE(model.UpdateNoiseProfile(GaussLevel4(100), &param));
   EXPECT_TRUE(model.UpdateNoiseProfile(GaussLevel4(100), &param));
   EXPECT_THAT(log.Errors(), ElementsAre("CCM matrix not invertible."));
 }

@@ -124,7 +124,6 @@ GammaCurve::GammaCurve(Device device)
 
 void GammaCurve::Load(const int32_t* entries) {
   enabled_ = entries != nullptr && Build(entries);
-  is_unusable_ = entries != nullptr && !enabled_;
 }
 
 bool GammaCurve::Build(const int32_t* entries) {
@@ -136,7 +135,7 @@ bool GammaCurve::Build(const int32_t* entries) {
   for (int i = 0; i < num_entries_; ++i) {
     const int32_t entry = entries[i] & mask;
     if (entry < previous) {
-      if (!is_unusable_) LOG(ERROR) << "The curve is not monotonic.";
+      LOG(ERROR) << "The curve is not monotonic.";
       return false;
     }
     table[i] = entry / step;
@@ -184,8 +183,7 @@ void LtmCurve::Load(int32_t num_entries, const float* displacements,
       list[i] = (curve[i] & 0xfff) * signed_scale;
     }
   }
-  is_unusable_ = !Build(list);
-  if (!is_unusable_) num_entries_ = num_entries;
+  if (Build(list)) num_entries_ = num_entries;
 }
 
 bool LtmCurve::Build(const std::vector<float>& displacements) {
@@ -199,7 +197,6 @@ bool LtmCurve::Build(const std::vector<float>& displacements) {
     const float position = std::clamp(i + unit * displacements[i], 0.0f,
                                       static_cast<float>(count));
     if (!(position >= previous)) {  // Nor is what is not a number.
-      if (is_unusable_) return false;
       LOG(ERROR) << "The curve is not monotonic at " << i;
       LOG(ERROR) << previous << " --> " << position;
       return false;

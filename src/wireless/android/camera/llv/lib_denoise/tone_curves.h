@@ -17,8 +17,7 @@
 //   const float before = gamma.Undo(after, &noise);
 //
 // Undo multiplies `noise` by the square of how much the curve spreads levels
-// there. A curve that was not loaded, or is unusable, changes nothing. Of
-// several unusable ones in a row the log names the first.
+// there. A curve that was not loaded, or is unusable, changes nothing.
 namespace wireless_android_camera {
 namespace llv {
 
@@ -60,7 +59,6 @@ class GammaCurve {
   const int num_entries_;
   const int entry_bits_;
   bool enabled_ = false;
-  bool is_unusable_ = false;  // The last one.
   // In units of an entry, at each entry.
   std::vector<float> inverse_;
   std::vector<float> slope_;
@@ -83,8 +81,7 @@ class LtmCurve {
   const bool uses_displacements_;
   const int32_t capacity_;  // Entries that the processor has at most.
   const int displacement_bits_;
-  int32_t num_entries_ = 0;   // 0 for no curve.
-  bool is_unusable_ = false;  // The last one.
+  int32_t num_entries_ = 0;  // 0 for no curve.
   std::vector<float> inverse_;
 };
 

@@ -114,7 +114,7 @@ TEST(GammaCurveTest, IgnoresACurveThatFalls) {
   std::vector<int32_t> entries(curve.num_entries(), 5);
   entries[1] = 6;
   base::LogCapture log;
-  for (int frame = 0; frame < 3; ++frame) curve.Load(entries.data());
+  curve.Load(entries.data());
   EXPECT_THAT(log.Errors(), ElementsAre("The curve is not monotonic."));
   ExpectChangesNothing(curve);
 }
@@ -154,7 +154,7 @@ TEST(LtmCurveTest, IgnoresUnusableCurves) {
                                         testing::StartsWith("3.1457")));
   const std::vector<float> no_number = {NAN, NAN};
   ltm.Load(2, no_number.data(), nullptr, nullptr);
-  EXPECT_EQ(log.Errors().size(), 2);  // It has said so of the last one.
+  EXPECT_EQ(log.Errors().size(), 4);
   ExpectChangesNothing(ltm);
 
   const std::vector<float> too_many(129);

@@ -112,12 +112,8 @@ bool VideoDenoisingPyramidFast::ProcessFrame(
   }
 
   NoiseProfile uniform_profile;
-  const bool had_profile =
-      std::exchange(has_profile_, noise_profile != nullptr);
   if (noise_profile == nullptr) {
-    if (had_profile) {
-      LOG(INFO) << "No noise profile supplied. Generating one locally.";
-    }
+    LOG(INFO) << "No noise profile supplied. Generating one locally.";
     uniform_profile =
         NoiseProfile(displacement_map->width(), displacement_map->height());
     uniform_profile.Fill(param_.noise_var);

@@ -114,7 +114,6 @@ class VideoDenoisingPyramidFast : public VideoDenoisingReference {
   // A single step filters a Laplacian level and makes a Gaussian one of it.
   const bool gpu_combines_steps_;
   bool starts_video_ = true;
-  bool has_profile_ = true;  // Of the noise, from the caller.
   bool allocated_ = false;
 
   GpuPlaneMemory memory_;

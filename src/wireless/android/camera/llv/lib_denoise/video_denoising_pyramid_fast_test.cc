@@ -220,7 +220,7 @@ TEST(VideoDenoisingPyramidFastTest, ExpectsTheTunedNoiseWhereNoneIsKnown) {
   EXPECT_TRUE(SamePixels(output, expected));
   EXPECT_THAT(
       log.Infos(),
-      Contains("No noise profile supplied. Generating one locally.").Times(1));
+      Contains("No noise profile supplied. Generating one locally.").Times(2));
 }
 
 TEST(VideoDenoisingPyramidFastTest, RefusesIncompleteCalls) {
