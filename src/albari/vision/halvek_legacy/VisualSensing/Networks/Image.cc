@@ -121,7 +121,7 @@ esm_InStream& vin_Int8Image::read(esm_InStream& inA) {
     return inA;
   }
   for (int8& pixel : *this) inA >> pixel;
-  inA.expect("}");
+  if (!inA.accept("}")) inA.raiseParseError("'}' expected");
   return inA;
 }
 

@@ -81,6 +81,13 @@ TEST(Int8ImageTest, HasNoRowsWithoutEnd) {
               testing::HasSubstr("no room for 0 x 1000000000 numbers"));
 }
 
+TEST(Int8ImageTest, RefusesUnknownKeys) {
+  EXPECT_THAT(errorOf([] {
+                readFrom<vin_Int8Image>("vin_Int8Image 1.00 { depth = 1 }");
+              }),
+              HasSubstr("'}' expected"));
+}
+
 TEST(ImageArrTest, IsStoredAndConverted) {
   vin_ImageArr arr;
   EXPECT_EQ(arr.min(), 0);

@@ -20,6 +20,8 @@ esm_InStream& vin_TmplNetStack<Self, Net>::read(esm_InStream& inA) {
       } else if (inA.accept("layer arr")) {
         inA.expect("=");
         inA >> layerArrE;
+      } else if (!inA.lookAhead("}")) {
+        inA.raiseParseError("'}' expected");
       }
       inA.expect("}");
     }

@@ -73,6 +73,10 @@ TEST(NetStackTest, RefusesWhatIsNoNetwork) {
             "");
   EXPECT_EQ(net.size(), 0);
   EXPECT_THAT(errorOf([&] { net.fArea(); }), HasSubstr("network is empty"));
+  EXPECT_THAT(errorOf([] {
+                readFrom<vin_Int8NetStack>("vin_Int8NetStack 1.00 { layers }");
+              }),
+              HasSubstr("'}' expected"));
 }
 
 template <typename Layer>
