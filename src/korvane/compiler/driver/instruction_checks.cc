@@ -204,6 +204,33 @@ util::Status CheckOperands(const Instruction& instruction) {
              : util::OkStatus();
 }
 
+// Sums come out the same, and bytes are cut on purpose. Named numbers may be
+// meant for other widths, too, but a loop never reaches such a limit.
+util::Status CheckNumbers(const Instruction& instruction) {
+  const int32_t width = std::min(instruction.width(), 32);
+  const bool counts = instruction.Opcode() == OPCODE_loop;
+  const bool adds = instruction.Opcode() == OPCODE_add &&
+                    !instruction.HasModifier(INSTRUCTION_MODIFIER_sat);
+  if (width < 16 || adds || instruction.IsFloatingPoint() ||
+      !(counts || instruction.IsArithmetic() || instruction.IsStore())) {
+    return util::OkStatus();
+  }
+  const int inputs = instruction.GetNumDataInputs();
+  // The other numbers of a store are places.
+  for (int i = instruction.IsStore() ? inputs - 1 : 0; i < inputs; ++i) {
+    if (!instruction.HasConstantInput(i) ||
+        (instruction.Input(i)->IsSymbol() && !counts)) {
+      continue;
+    }
+    const int64_t number = instruction.ReadConstantInput(i);
+    if (number < -(int64_t{1} << (width - 1)) || number >> width > 0) {
+      return Refuse(instruction,
+                    absl::StrCat(number, " needs more than ", width, " bits"));
+    }
+  }
+  return util::OkStatus();
+}
+
 util::Status CheckFormats(const Instruction& reader) {
   const Opcode opcode = reader.Opcode();
   const int inputs = reader.GetNumDataInputs();

@@ -16,6 +16,8 @@ bool IsZero(const Instruction& instruction, int input);
 
 // What an instruction of a program's text can get wrong by itself.
 util::Status CheckOperands(const Instruction& instruction);
+// Numbers that would be others without their upper bits.
+util::Status CheckNumbers(const Instruction& instruction);
 // Integers for floats, and the other way round: no processor sees what a
 // register holds.
 util::Status CheckFormats(const Instruction& reader);

@@ -132,6 +132,7 @@ class SourceChecker {
       RETURN_IF_ERROR(CheckNames(*instruction));
       RETURN_IF_ERROR(CheckBlocks(*instruction));
       RETURN_IF_ERROR(CheckRegisters(*instruction));
+      RETURN_IF_ERROR(CheckNumbers(*instruction));
       RETURN_IF_ERROR(CheckFormats(*instruction));
       last = instruction;
     }
