@@ -1,6 +1,7 @@
 #include "korvane/compiler/mapping/affinity_mapper.h"
 
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 #include "absl/strings/str_cat.h"
@@ -154,6 +155,8 @@ util::StatusOr<Stages> AffinityPipelineMapper::FindTargetStages() const {
                    [&traffic](const PipelineStage* a, const PipelineStage* b) {
                      return traffic[a] > traffic[b];
                    });
+  VLOG(2) << "** Sorted target stages **";
+  for (const PipelineStage* stage : stages) VLOG(2) << "  " << stage->name();
   return stages;
 }
 
@@ -167,6 +170,8 @@ std::vector<ComputeNode*> AffinityPipelineMapper::SortComputeNodes() const {
                    [&](const ComputeNode* a, const ComputeNode* b) {
                      return distance(a) < distance(b);
                    });
+  VLOG(2) << "** Sorted compute nodes **";
+  for (const ComputeNode* node : nodes) VLOG(2) << "  " << *node;
   return nodes;
 }
 
@@ -189,10 +194,14 @@ std::multimap<int64_t, Placement> AffinityPipelineMapper::SearchPlacements(
   search.Run(seeds);
   // A limited search may find better ones near the best so far.
   if (nodes_to_try > 0 && nodes_to_try < nodes.size()) {
+    int64_t last_cost = std::numeric_limits<int32_t>::max();
     for (int i = 1; i < options().affinity_mapper_max_iterations; ++i) {
       const auto [cost, best] = *search.placements().begin();
+      VLOG(2) << "Iteration %d " << i << " prev_cost " << last_cost
+              << " new_cost " << cost;
+      if (cost >= last_cost) break;
       search.Run(best);
-      if (search.placements().begin()->first >= cost) break;
+      last_cost = cost;
     }
   }
   return search.placements();

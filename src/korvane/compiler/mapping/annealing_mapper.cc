@@ -61,6 +61,7 @@ AnnealingProblem SimulatedAnnealingPipelineMapper::MakeReadProblem() const {
     const auto id = static_cast<size_t>(stage->stage_id());
     if (reads.items.size() <= id) reads.items.resize(id + 1);
     reads.items[id] = {{1, 0}, stage->IsDmaStage()};
+    if (stage->IsDmaStage()) VLOG(3) << "fixed DMA id " << id;
   }
   const int32_t num_processors = target().description().num_stencil_processors;
   CHECK_LE(num_processors + 1, kMaxSlots);
@@ -127,11 +128,15 @@ util::Status SimulatedAnnealingPipelineMapper::Map() {
   AnnealingProblem writes = MakeWriteProblem();
   AddBuffers(&reads, &writes);
 
+  const AnnealingOptions config = ReadOptions();
+  VLOG(3) << "anneal_config: " << config.minimum << ", " << config.starting
+          << ", " << config.rate << ", " << config.fast_rate << ", "
+          << config.wait;
   Annealing annealing(writes, reads);
   AnnealingRandom random;
-  Annealing::Solution best = annealing.Search(ReadOptions(), &random);
+  Annealing::Solution best = annealing.Search(config, &random);
   for (int32_t i = 1; i < kMaxSearches && best.score.penalty != 0; ++i) {
-    Annealing::Solution other = annealing.Search(ReadOptions(), &random);
+    Annealing::Solution other = annealing.Search(config, &random);
     if (other.score < best.score) best = std::move(other);
   }
   VLOG(3) << "score: " << best.score.cost << ", " << best.score.penalty;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <iterator>
+#include <string>
 
 #include "base/check.h"
 #include "base/vlog.h"
@@ -144,6 +145,11 @@ bool PipelineRunner::ForceWrites() {
   const base::Graph<StageRunner*> graph = BuildDependencyGraph();
   VLOG(3) << "No stage advanced! " << graph.ToString();
   const auto circles = graph.StronglyConnectedComponents();
+  for (const Stages& circle : circles) {
+    std::string names;
+    for (const StageRunner* stage : circle) names += " " + stage->name();
+    VLOG(3) << "SCC:" << names;
+  }
   for (const WritePolicy policy :
        {WritePolicy::kForced, WritePolicy::kAlways}) {
     for (const Stages& circle : circles) {
@@ -185,10 +191,10 @@ base::Graph<StageRunner*> PipelineRunner::BuildDependencyGraph() const {
                                      : *access.buffer;
     for (PipelineStage* reader : output.buffer().readers()) {
       // Readers that wait for this write don't keep it from happening.
-      if (output.CanRead(output.buffer().ReaderIndex(reader)) ||
-          !stage->CanSlide(output)) {
-        VLOG(3) << "  adding writer to reader edge: " << stage->name() << " -> "
-                << reader->name();
+      const bool can_read = output.CanRead(output.buffer().ReaderIndex(reader));
+      if (can_read || !stage->CanSlide(output)) {
+        VLOG(3) << "  adding writer to reader edge" << (can_read ? "" : " (sb)")
+                << ": " << stage->name() << " -> " << reader->name();
         graph.AddEdge(stage, readers_.at(reader));
       }
     }

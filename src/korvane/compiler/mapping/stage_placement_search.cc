@@ -11,8 +11,7 @@ namespace {
 
 using Table = StagePlacementSearch::Table;
 
-// Of one run, which takes about a second. All ways to fill eight processors
-// need fewer.
+// Of one run. All ways to fill eight processors need fewer.
 constexpr int32_t kMaxSteps = 2000000;
 
 int64_t SmallestDistance(const Table& distances) {

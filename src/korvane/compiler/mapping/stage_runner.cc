@@ -11,6 +11,12 @@ namespace korvane::mapping {
 void StageRunner::AddAccess(const Access& access) {
   accesses_.push_back(access);
   const StageCursor& cursor = access.cursor();
+  constexpr const char* kTypes[] = {
+      ":read_start:", ":read_finish:", ":write_start", ":write_finish"};
+  VLOG(3) << "  Adding access: " << access.buffer->buffer().name()
+          << kTypes[access.type]
+          << (access.IsRead() ? std::to_string(access.reader_id) : "") << ", "
+          << cursor;
   // The image may end in the middle of an iteration.
   const int64_t lines_left = int64_t{lines_.end} - cursor.stage_range().end;
   const int64_t iterations_left = base::CeilOfRatio(lines_left, cursor.step());
