@@ -29,7 +29,7 @@ bool HasDataFirst(const Instruction& instruction) {
 }
 
 // Only the bits would be left, such as 15872 for 1.5. These may be passed on,
-// and changed one by one.
+// changed one by one, and recognised.
 bool TakesFractions(const Instruction& instruction) {
   switch (instruction.Opcode()) {
     case OPCODE_and:
@@ -37,6 +37,8 @@ bool TakesFractions(const Instruction& instruction) {
     case OPCODE_not:
     case OPCODE_or:
     case OPCODE_sel:
+    case OPCODE_seq:
+    case OPCODE_sne:
     case OPCODE_xor:
       return true;
     case OPCODE_i2f:

@@ -105,6 +105,7 @@ INSTANTIATE_TEST_SUITE_P(
         ReprintCase{"add t0 <- 4294967295, -2147483648;",
                     "add.b16 t0 <- -1, -2147483648"},
         ReprintCase{"xor t0 <- t1, -1.5;", "xor.b16 t0 <- t1, 48640"},
+        ReprintCase{"seq p0 <- t1, 1.5;", "seq.b16 p0 <- t1, 15872"},
         ReprintCase{"undef t0;", "undef.b16 t0"},
         ReprintCase{"add p0 <- pt, pf, spt, pnull, zero;",
                     "add.b16 p0 <- pt, pf, spt, pnull, zero"},
