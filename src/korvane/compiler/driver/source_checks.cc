@@ -79,8 +79,15 @@ util::Status CheckBlockStart(const Instruction& start) {
                     "sel knows,");
     }
     const Operand& condition = *start.Input(first);
+    if (condition.ToString() == kPreamble) {
+      return &start == start.program()->FirstInstruction()
+                 ? util::OkStatus()
+                 : Refuse(start,
+                          "Instructions before preamble block aren't "
+                          "expected/supported");
+    }
     return condition.RegisterType() == OPERAND_REGISTER_ScalarTemp ||
-                   (condition.IsSymbol() && condition.ToString() != kPreamble)
+                   condition.IsSymbol()
                ? Refuse(start, "A number as a condition")
                : util::OkStatus();
   }

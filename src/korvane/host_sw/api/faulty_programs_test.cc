@@ -279,6 +279,11 @@ std::vector<Mistake> GetMistakes() {
       {"LoopClosedByEndif", "loop st0 <- 0, 3, 1;\nendif;\n", "(line 4)"},
       {"EndlessLoop", "loop st0 <- 0, 3, 0;\nadd t0 <- t0, 1;\nendloop;\n",
        "(line 4)"},
+      {"PreambleBehindTheBeginning",
+       "loop st0 <- 0, 3, 1;\nif <- __preamble;\nstore __memory, 0 <- 7;\n"
+       "endif;\nendloop;\nload t0 <- __memory, 0;\n",
+       "Instructions before preamble block aren't expected/supported in "
+       "if.b16 <- __preamble (line 5)"},
       {"LoopThatCountsDown",
        "loop.s st0 <- 3, 10, -1;\nadd t0 <- t0, st0;\nendloop;\n",
        "Rounds that are counted down (count up, and subtract), in "
