@@ -187,7 +187,7 @@ util::Status CheckOperands(const Instruction& instruction) {
   }
   if (outputs != 1) return Refuse(instruction, "Not one result");
   const Operand& result = *instruction.Output(0);
-  if (!result.IsRegister()) {
+  if (!result.IsRegister() || !instruction.Outputs().back()->IsRegister()) {
     return Refuse(instruction, "No register for a result");
   }
   if (result.IsPredicate() && (instruction.Meta() & META_PREDICATE) == 0 &&

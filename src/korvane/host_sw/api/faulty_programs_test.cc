@@ -136,6 +136,8 @@ std::vector<Mistake> GetMistakes() {
        "Not one result in lut.b16 t0, t1 <- __table, t0 (line 4)"},
       {"TwoNumbersForAPixel", "output __out[x][y][0] <- t0, 5;\n",
        "Too many inputs in output.b16 __out"},
+      {"CarryForNobody", "add.co t0, pnull <- t0, 1;\n",
+       "No register for a result in add.co.b16 t0, pnull <- t0, 1 (line 4)"},
       {"TableAsALateNumber",
        Stage("a",
              ".set __table=0 null[-1]\ninput t0 <- __in[x][y][0];\n"
