@@ -204,24 +204,19 @@ util::Status CheckOperands(const Instruction& instruction) {
              : util::OkStatus();
 }
 
-// Sums come out the same, and bytes are cut on purpose. Named numbers may be
-// meant for other widths, too, but a loop never reaches such a limit.
+// Bytes are cut on purpose.
 util::Status CheckNumbers(const Instruction& instruction) {
   const int32_t width = std::min(instruction.width(), 32);
-  const bool counts = instruction.Opcode() == OPCODE_loop;
-  const bool adds = instruction.Opcode() == OPCODE_add &&
-                    !instruction.HasModifier(INSTRUCTION_MODIFIER_sat);
-  if (width < 16 || adds || instruction.IsFloatingPoint() ||
-      !(counts || instruction.IsArithmetic() || instruction.IsStore())) {
+  const bool computes =
+      instruction.IsArithmetic() || instruction.Opcode() == OPCODE_loop;
+  if (width < 16 || instruction.IsFloatingPoint() ||
+      !(computes || instruction.IsStore())) {
     return util::OkStatus();
   }
   const int inputs = instruction.GetNumDataInputs();
   // The other numbers of a store are places.
-  for (int i = instruction.IsStore() ? inputs - 1 : 0; i < inputs; ++i) {
-    if (!instruction.HasConstantInput(i) ||
-        (instruction.Input(i)->IsSymbol() && !counts)) {
-      continue;
-    }
+  for (int i = computes ? 0 : inputs - 1; i < inputs; ++i) {
+    if (!instruction.HasConstantInput(i)) continue;
     const int64_t number = instruction.ReadConstantInput(i);
     if (number < -(int64_t{1} << (width - 1)) || number >> width > 0) {
       return Refuse(instruction,

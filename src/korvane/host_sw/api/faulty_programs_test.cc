@@ -74,11 +74,10 @@ std::vector<Mistake> GetMistakes() {
       {"RoundsOf17Bits",
        "loop st0 <- 0, 70000, 1;\nadd t0 <- t0, 1;\nendloop;\n",
        "70000 needs more than 16 bits in loop.b16 st0 <- 0, 70000, 1"},
-      {"NamedRoundsOf17Bits",
+      {"NamedNumberOf17Bits",
        "[a]\n!visa\n.set __k=70000\ninput t0 <- __in[x][y][0];\n"
-       "loop st0 <- 0, __k, 1;\nadd t0 <- t0, 1;\nendloop;\n"
-       "output __out[x][y][0] <- t0;\nterminate;\n",
-       "70000 needs more than 16 bits in loop.b16 st0 <- 0, __k, 1"},
+       "min t0 <- t0, __k;\noutput __out[x][y][0] <- t0;\nterminate;\n",
+       "70000 needs more than 16 bits in min.b16 t0 <- t0, __k (line 5)"},
       {"FractionForAPixel", "output __out[x][y][0] <- 1.5;\n",
        "A fraction for output"},
       {"FractionOfRounds",
