@@ -1,10 +1,13 @@
 #include "korvane/host_sw/command/hal/command_queue_setup.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <functional>
+#include <numeric>
 #include <string>
 #include <thread>
 #include <utility>
+#include <vector>
 
 #include "absl/synchronization/notification.h"
 #include "gtest/gtest.h"
@@ -252,6 +255,34 @@ TEST(MirloxCommandQueueTest, WaitingForProcessorsHoldsUpNobodyElse) {
   waiting.join();
   EXPECT_FALSE(first->CreateIpuAcquireResources(2, 0, 0, 0, 0)
                    ->SendAndWait(absl::Seconds(20)));
+}
+
+// It would have the bytes of one piece twice, and those of another not at all.
+TEST(MirloxCommandQueueTest, FailsLongReadsWithAPieceThatComesTwice) {
+  korvane::SimulatedIpu ipu(korvane::kMirlox);
+  SimulatedMirloxChip chip(&ipu);
+  CommandRecorder recorder("");
+  const auto issuer = CommandIssuer::Start(
+      std::make_unique<MirloxCommandTransport>("/dev/ipu"), &recorder);
+  const auto queue = CommandQueue::Create(issuer.get());
+  ASSERT_TRUE(queue->CreateIpuAcquireResources(4, 0, 0, 0, 0)
+                  ->SendAndWait(absl::Seconds(20)));
+  std::vector<uint8_t>& memory =
+      ipu.units()
+          .processor(2)
+          .memories[common::hardware::STP_SCALAR_DATA_MEMORY];
+  std::iota(memory.begin(), memory.end(), 0);
+  for (const uint32_t size : {1500, 2000}) {
+    std::vector<uint8_t> bytes(size);
+    const auto read = [&] {
+      return queue->CreateStpReadSdram(2, 0, bytes.data(), size)
+          ->SendAndWait(absl::Seconds(20));
+    };
+    EXPECT_TRUE(read());
+    EXPECT_TRUE(std::equal(bytes.begin(), bytes.end(), memory.begin()));
+    chip.SpoilNextStatus([](std::string* status) { *status += *status; });
+    EXPECT_FALSE(read());
+  }
 }
 
 }  // namespace

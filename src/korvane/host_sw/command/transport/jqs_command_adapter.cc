@@ -69,6 +69,9 @@ Status::Error AppendRead(const CommandMessage& command, uint32_t unit_id,
     auto record = Make<jqs::ReadRam>(command);
     record.unit_id = unit_id;
     record.size = std::min(size, jqs::kMaxReadSize);
+    // The last piece is shorter than the others. If the chip answers one of
+    // these twice, the read ends without the last, and with too many bytes.
+    if (size > record.size && size % record.size == 0) record.size -= 4;
     record.offset = offset;
     Append(record, records);
     size -= record.size;
