@@ -172,6 +172,7 @@ bool PerformanceMonitor::ChooseCounters(const MonitoredJob& job) {
                    << config.ShortDebugString();
         return false;
       }
+      if (!Allocate(block)) continue;
       counters_[core].insert(settings);
       readings_.push_back({&config, core, settings});
     }
@@ -179,19 +180,24 @@ bool PerformanceMonitor::ChooseCounters(const MonitoredJob& job) {
   return true;
 }
 
+bool PerformanceMonitor::Allocate(PerformanceMonitorBlock block) {
+  if (!NeedsAllocation(block) || allocated_blocks_.count(block) != 0) {
+    return true;
+  }
+  if (hal_->PerformanceMonitorAllocate(block) != 0) {
+    const int error = errno;
+    LOG(ERROR) << "IMX Validation failed: (nerrno == 0)"
+                  "PerformanceMonitorAllocate("
+               << block << ")==" << base::StrError(error);
+    return false;
+  }
+  allocated_blocks_.insert(block);
+  return true;
+}
+
 bool PerformanceMonitor::SetUp(const Core& core,
                                const std::set<Settings>& counters) {
   const auto& [block, core_id] = core;
-  if (NeedsAllocation(block) && allocated_blocks_.count(block) == 0) {
-    if (hal_->PerformanceMonitorAllocate(block) != 0) {
-      const int error = errno;
-      LOG(ERROR) << "IMX Validation failed: (nerrno == 0)"
-                    "PerformanceMonitorAllocate("
-                 << block << ")==" << base::StrError(error);
-      return true;  // Somebody else has it, and the job can do without.
-    }
-    allocated_blocks_.insert(block);
-  }
   int32_t counter_id = 0;
   for (const Settings& settings : counters) {
     imx_hal::PerformanceMonitorCounterConfig config;
@@ -218,7 +224,6 @@ ImxError PerformanceMonitor::Stop() {
   }
   for (const Reading& reading : readings_) {
     const auto& [block, core_id] = reading.core;
-    if (NeedsAllocation(block) && allocated_blocks_.count(block) == 0) continue;
     const std::set<Settings>& counters = counters_[reading.core];
     imx_hal::PerformanceMonitorValue value;
     if (hal_->PerformanceMonitorValueRead(

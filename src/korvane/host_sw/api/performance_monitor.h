@@ -72,6 +72,8 @@ class PerformanceMonitor {
   int32_t CountCores(imx_hal::PerformanceMonitorBlock block) const;
   bool IsValid(const proto::PerformanceMonitorConfig& config) const;
   bool ChooseCounters(const MonitoredJob& job);
+  // False if somebody else has it. Then the job does without.
+  bool Allocate(imx_hal::PerformanceMonitorBlock block);
   bool SetUp(const Core& core, const std::set<Settings>& counters);
 
   const common::hardware::IpuDescription* const ipu_;
