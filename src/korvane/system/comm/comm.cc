@@ -189,6 +189,8 @@ void Comm::ReceiveMessages() {
       LOG(ERROR) << "No handler on channel " << message->channel()
                  << " registered";
       if (message->payload_size() != 0) CancelPayload(*message);
+      LOG(ERROR) << "Receiving thread terminated: receive message error, errno "
+                 << -EINVAL;
       return;
     }
     handler->OnReceive(std::move(message));
