@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <limits>
 #include <new>
 #include <utility>
@@ -92,7 +93,7 @@ ByteArray ByteArray::Allocate(uint32_t size) {
 int LinkDevice::Open(int32_t service_id, absl::Duration timeout) {
   const char* const node =
       side_ == Side::kClient ? driver::kClientNode : driver::kServerNode;
-  const absl::Time deadline = absl::Now() + timeout;
+  const auto start = std::chrono::steady_clock::now();
   for (int attempts = 1;; ++attempts) {
     {
       absl::MutexLock lock(&mutex_);
@@ -113,7 +114,7 @@ int LinkDevice::Open(int32_t service_id, absl::Duration timeout) {
         return fd;
       }
     }
-    if (absl::Now() > deadline) {
+    if (absl::FromChrono(std::chrono::steady_clock::now() - start) > timeout) {
       LOG(ERROR) << "Open: Failed to open device " << node << ", retried "
                  << attempts;
       return -ETIME;
