@@ -66,11 +66,9 @@ std::unique_ptr<IonMemory> IonMemory::Create(
       options.heap_types != 0 ? options.heap_types : kDefaultHeapTypes;
   uint32_t flags = options.flags;
   if (types != kUncachedHeapTypes) flags |= kCached;
-  if ((flags & kUserLooksAfterCache) != 0 &&
-      !korvane::ion_is_legacy(heaps->fd())) {
-    LOG_FIRST_N(WARNING, 1)
-        << "Userspace cache management is not supported with this ION "
-           "version, defaulting to ION cache";
+  if (!korvane::ion_is_legacy(heaps->fd())) {
+    LOG(WARNING) << "Userspace cache management is not supported with this ION "
+                    "version, defaulting to ION cache";
     flags &= ~kUserLooksAfterCache;
   }
   int buffer_fd = -1;
