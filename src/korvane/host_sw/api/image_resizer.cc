@@ -193,11 +193,14 @@ util::StatusOr<ImxCompiledGraph::Stripes> CutIntoStripes(
                        ir.reshape_info(), ir.pipeline_shape(), image_shape));
   ImxCompiledGraph::Stripes stripes;
   for (const PipelineShape& stripe_shape : stripe_shapes) {
+    VLOG(2) << "Stripe shape " << stripes.size() << ": "
+            << stripe_shape.DebugString();
     korvane::StripeConfigurationGenerator generator(ir, ipu, image_shape,
                                                     stripe_shape);
     ASSIGN_OR_RETURN(StripeConfig stripe,
                      generator.Generate(static_cast<int32_t>(stripes.size())));
     RETURN_IF_ERROR(korvane::ResolveLateBoundSymbols(application, &stripe));
+    VLOG(2) << stripe;
     stripes.push_back(std::move(stripe));
   }
   return stripes;
@@ -292,6 +295,7 @@ util::Status ConnectTransferNodes(ImxCompiledGraph* graph) {
       return util::MakeInvalidArgumentStatus()
              << "The caller has no image for " << transfer.name();
     }
+    VLOG(2) << "found xfer node " << node->name << " for " << transfer.name();
     const bool is_input =
         transfer.is_gather() ||
         transfer.direction() == TransferDescription::HOST_TO_IPU;
