@@ -1,4 +1,5 @@
 #include <cerrno>
+#include <cstdint>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -9,6 +10,7 @@
 #include "absl/synchronization/mutex.h"
 #include "base/file_path.h"
 #include "base/log.h"
+#include "base/vlog.h"
 #include "korvane/base/directory.h"
 #include "korvane/compiler/driver/compile_door.h"
 #include "korvane/compiler/driver/graph_compiler.h"
@@ -96,8 +98,9 @@ void AddGatherNodes(const Pipeline& pipeline, const CompiledGraph& compiled,
     shape.dimensions = 2;
     shape.dimension[0].extent = places.GetWidth();
     shape.dimension[1].extent = places.GetHeight();
-    graph->transfer_nodes.push_back(
-        {node.get(), stage->dma_operation()->input_name});
+    const std::string& name = stage->dma_operation()->input_name;
+    VLOG(2) << "Update" << name << " to " << places;
+    graph->transfer_nodes.push_back({node.get(), name});
     graph->own_nodes.push_back(std::move(node));
   }
 }
@@ -190,7 +193,7 @@ ImxError ImxCompileGraph(ImxGraph* graph, const ImxCompileGraphInfo* info,
     if (node->IsTransfer() &&
         !imx_internal::IsWithinHardwareLimits(
             node->parameter_type, info->device->ipu_description().dma_desc)) {
-      LOG(ERROR) << "Imx transfer node: " << name
+      LOG(ERROR) << "Imx transfer node: " << reinterpret_cast<uintptr_t>(node)
                  << " does not satisfy dma hardware restrictions.";
       return IMX_PARAMETER_MISMATCH;
     }
