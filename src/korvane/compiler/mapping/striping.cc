@@ -45,6 +45,10 @@ util::StatusOr<std::vector<ImageRegion>> SplitImage(
     regions.push_back({left, std::min(left + width - 1, image.right), image.top,
                        image.bottom});
   }
+  VLOG(2) << "Striping ranges for node " << transfer.name << ", image region "
+          << image << ", stripe_width " << width << ", num_stripes "
+          << regions.size();
+  for (const ImageRegion& region : regions) VLOG(2) << "  regions: " << region;
   return regions;
 }
 
