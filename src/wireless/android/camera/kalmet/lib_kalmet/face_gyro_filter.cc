@@ -139,12 +139,6 @@ FaceGyroFilter::FaceGyroFilter(const Vector2_32i& frame_size,
   CHECK(frame_size.x() > 0 && frame_size.y() > 0);
 }
 
-void FaceGyroFilter::BeginAnew() {
-  virtual_camera_ = VirtualCamera();
-  previous_ = State();
-  previous_result_used_ = true;
-}
-
 void FaceGyroFilter::ExtractFaceInfo(const FaceFollower::Luma& luma,
                                      const FaceFollower::Faces& detected,
                                      const FaceFollower::Faces& complete) {

@@ -46,9 +46,6 @@ class FaceGyroFilter {
   }
   void SetGyroOnly(bool gyro_only) { gyro_only_ = gyro_only; }
 
-  // The next result need not resemble the last.
-  void BeginAnew();
-
   // Starts the frame's time budget and finds its face.
   void ExtractFaceInfo(const FaceFollower::Luma& luma,
                        const FaceFollower::Faces& detected,

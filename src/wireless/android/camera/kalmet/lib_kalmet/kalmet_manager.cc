@@ -77,11 +77,6 @@ void KalmetManager::SetGyroOnly(bool gyro_only) {
   filter_->SetGyroOnly(gyro_only);
 }
 
-void KalmetManager::BeginAnew() {
-  absl::MutexLock lock(&process_mutex_);
-  filter_->BeginAnew();
-}
-
 void KalmetManager::Process(
     const common::Plane<uint8_t, 1>& luma, const eis::FrameMetadata& params,
     const util::StatusOr<lib_face::FaceInfo>& detected_faces,

@@ -62,9 +62,6 @@ class KalmetManager {
   void SetFaceCrop(const std::array<float, 4>& crop);
   void SetGyroOnly(bool gyro_only);
 
-  // The next result need not resemble the last.
-  void BeginAnew();
-
   // At most one of the two may be OK: `detected_faces`, whose landmarks the
   // manager looks for itself, or `complete_faces`, which it takes as they are.
   // Without either it looks for faces in `luma`. Waits for the frame's gyro

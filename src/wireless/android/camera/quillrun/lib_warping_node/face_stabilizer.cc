@@ -28,7 +28,6 @@ class KalmetStabilizer : public FaceStabilizer {
     manager_.SetFaceCrop(crop);
   }
   void SetGyroOnly(bool gyro_only) override { manager_.SetGyroOnly(gyro_only); }
-  void BeginAnew() override { manager_.BeginAnew(); }
   void Process(const Plane<uint8_t, 1>& luma, const eis::FrameMetadata& params,
                const util::StatusOr<lib_face::FaceInfo>& faces,
                kalmet::FilterMode mode, kalmet::KalmetResult* result) override {

@@ -29,7 +29,6 @@ class FaceStabilizer {
   virtual common::Vector2_32i GridSize() const = 0;
   virtual void SetFaceCrop(const std::array<float, 4>& crop) = 0;
   virtual void SetGyroOnly(bool gyro_only) = 0;
-  virtual void BeginAnew() = 0;
 
   virtual void Process(const common::Plane<uint8_t, 1>& luma,
                        const eis::FrameMetadata& params,

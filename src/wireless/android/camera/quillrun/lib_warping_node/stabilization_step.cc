@@ -54,10 +54,6 @@ void StabilizationStep::SetUp(const common::Vector2_32i& frame_size) {
   gyro_receiver_ = stabilizer_.get();
 }
 
-void StabilizationStep::BeginAnew() {
-  if (IsSetUp()) stabilizer_->BeginAnew();
-}
-
 void StabilizationStep::AddGyroSample(const eis::GyroSample& sample) {
   FaceStabilizer* const receiver = gyro_receiver_;
   if (receiver != nullptr) receiver->AddGyroSample(sample);
@@ -78,7 +74,6 @@ FrameWarp StabilizationStep::Run(int64_t frame_id, const FrameSeries& frames,
       GetExternalFaces(metadata_, frame_id, face_crop);
   if (!CanStabilize(frame_id, params)) {
     if (external_faces.ok()) *faces = *external_faces;
-    BeginAnew();
     const common::Vector2_32i size = stabilizer_->GridSize();
     return {IdentityGridTransform(size.x(), size.y(), crop_scale)};
   }

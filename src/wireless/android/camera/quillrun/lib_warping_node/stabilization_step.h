@@ -42,9 +42,6 @@ class StabilizationStep {
   bool IsSetUp() const { return stabilizer_ != nullptr; }
   void SetUp(const common::Vector2_32i& frame_size);
 
-  // The next mesh need not resemble the last.
-  void BeginAnew();
-
   // Drops samples that come before the set-up.
   void AddGyroSample(const eis::GyroSample& sample);
 

@@ -58,8 +58,6 @@ class RecordingStabilizer : public FaceStabilizer {
 
   void SetGyroOnly(bool gyro_only) override { record_.gyro_only = gyro_only; }
 
-  void BeginAnew() override {}
-
   void Process(const common::Plane<uint8_t, 1>& luma,
                const eis::FrameMetadata& params,
                const util::StatusOr<lib_face::FaceInfo>& faces, FilterMode mode,

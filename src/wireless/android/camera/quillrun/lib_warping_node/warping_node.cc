@@ -206,8 +206,6 @@ FrameWarp WarpingNode::WarpFrame(int64_t frame_id,
   const float crop_scale = mode == nullptr ? 1 : CropScale(*mode);
   ReportMissing(frame_id, &camera_need_);
   const uint32_t camera_id = ReadOrZero(metadata_.camera_id, frame_id);
-  // The next selfie need not begin where the last one ended.
-  if (camera_id != eis::kSelfieCamera) stabilization_.BeginAnew();
   switch (camera_id) {
     case eis::kSelfieCamera:
       ReportMissingForSelfie(frame_id);

@@ -299,22 +299,6 @@ TEST_F(SelfieVideoTest, FollowsATurnOfThePhoneSlowly) {
               0.01);
 }
 
-TEST_F(SelfieVideoTest, BeginsInTheMiddleWhenItIsSteadiedAgain) {
-  const auto turn = [](int64_t) { return 0.2f; };
-  int64_t id = kFirstFrame;
-  const std::pair<const char*, int64_t> interruptions[] = {
-      {"video_stabilization_mode", 0}, {"camera_id", 0}, {"camera_id", 2}};
-  for (const auto& [tag, value] : interruptions) {
-    for (int i = 0; i < 30; ++i) Mesh(id++, turn);
-    EXPECT_GT(std::abs(Mesh(id++, turn)[kMiddle]), 300);
-    SendGyro(id, 7, turn);
-    SendExposure(id);
-    host_.Send<int64_t>(tag, id, {value});
-    EXPECT_NEAR(Process(id++)[kMiddle], 0, 1);
-    EXPECT_NEAR(Mesh(id++, turn)[kMiddle], 0, 20) << tag << " " << value;
-  }
-}
-
 TEST_F(SelfieVideoTest, TakesSamplesFromAnotherThread) {
   const auto still = [](int64_t) { return 0; };
   // The first ones come while the engine is made.
