@@ -130,7 +130,7 @@ std::vector<Vector3_32f> GpuLandmarkTracker::TrackFaceLandmarks(
   if (!ChooseRegion(image.Size(), face_info, face_index)) return {};
   std::vector<Vector3_32f> detected;
   if (!landmark_detector_->DetectLandmarks(image, *face_region_, &detected)) {
-    Complain("Failed to detect landmarks.");
+    LOG(WARNING) << "Failed to detect landmarks.";
     return {};
   }
   RegionOfLandmarks(image.Size(), detected);
