@@ -18,11 +18,9 @@ Texture2D* SharedAionTexturePool::GetOrCreate(void* buffer, int32_t width,
   const auto found = textures_.find(key);
   if (found != textures_.end()) return found->second.get();
 
-  if (told_.insert(key).second) {
-    LOG(INFO) << "New AIonTexture for " << buffer << " width = " << width
-              << " height = " << height << " stride = " << stride
-              << " scanline = " << scanline << " size = " << size;
-  }
+  LOG(INFO) << "New AIonTexture for " << buffer << " width = " << width
+            << " height = " << height << " stride = " << stride
+            << " scanline = " << scanline << " size = " << size;
   auto texture = std::make_unique<Texture2D>();
   if (!texture->CreateFromIon(buffer, width, height, stride, scanline,
                               hal_format, size, /*protected_content=*/false)) {

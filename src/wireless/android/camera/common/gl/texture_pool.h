@@ -8,7 +8,6 @@
 
 #include "absl/base/thread_annotations.h"
 #include "absl/container/flat_hash_map.h"
-#include "absl/container/flat_hash_set.h"
 #include "absl/synchronization/mutex.h"
 #include "wireless/android/camera/common/gl/gl_texture.h"
 
@@ -39,9 +38,6 @@ class SharedAionTexturePool {
   absl::Mutex mutex_;
   absl::flat_hash_map<Key, std::unique_ptr<Texture2D>> textures_
       ABSL_GUARDED_BY(mutex_);
-  // Hosts use few buffers, again and again: the log tells of each only once,
-  // even if the pool is cleared after every frame.
-  absl::flat_hash_set<Key> told_ ABSL_GUARDED_BY(mutex_);
 };
 
 }  // namespace gl

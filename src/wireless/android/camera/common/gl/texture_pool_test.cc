@@ -12,7 +12,7 @@ namespace common {
 namespace gl {
 namespace {
 
-using testing::IsEmpty;
+using testing::ElementsAre;
 using testing::StartsWith;
 
 constexpr int32_t kLuma = 0x10D;
@@ -45,8 +45,7 @@ TEST_F(SharedAionTexturePoolTest, MapsEachLayoutOnce) {
   EXPECT_EQ(texture->width(), 8);
   EXPECT_EQ(pool_.GetOrCreate(block_, 8, 4, 64, 4, kLuma, kSize, 0), texture);
   EXPECT_EQ(pool_.GetOrCreate(block_, 8, 4, 64, 4, kLuma, 64 * 4, 0), texture);
-  EXPECT_THAT(log.Infos(),
-              testing::ElementsAre(StartsWith("New AIonTexture for 0x")));
+  EXPECT_THAT(log.Infos(), ElementsAre(StartsWith("New AIonTexture for 0x")));
   EXPECT_THAT(
       log.Infos()[0],
       testing::EndsWith(
@@ -88,11 +87,10 @@ TEST_F(SharedAionTexturePoolTest, ClearUnmaps) {
   EXPECT_EQ(ion_.counts().native_buffers, 1);
   pool_.Clear();
   EXPECT_EQ(ion_.counts().native_buffers, 0);
-  // The log has told of this buffer already.
   const base::LogCapture log;
   EXPECT_NE(pool_.GetOrCreate(block_, 8, 4, 64, 4, kLuma, kSize, 0), nullptr);
   EXPECT_EQ(ion_.counts().native_buffers, 1);
-  EXPECT_THAT(log.Infos(), IsEmpty());
+  EXPECT_THAT(log.Infos(), ElementsAre(StartsWith("New AIonTexture for 0x")));
 }
 
 TEST_F(SharedAionTexturePoolTest, FailedMappingIsTriedAgain) {
