@@ -261,7 +261,7 @@ void EisNode::SendGyroSamples(uint64_t begin, uint64_t end, int64_t frame_id) {
   eis::EisManager* const stabilizer = manager();
   if (stabilizer == nullptr) return;
   const uint32_t* const camera_id = metadata_.camera_id.Read(frame_id);
-  if (is_camera_unknown_.Check(frame_id, camera_id == nullptr)) {
+  if (camera_id == nullptr) {
     LOG(WARNING) << "Camera id is unknown! Using default RearCameraZero.";
   }
   constexpr uint32_t kDefaultCamera = eis::kRearCamera;

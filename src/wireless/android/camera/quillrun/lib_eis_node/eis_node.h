@@ -122,7 +122,6 @@ class EisNode : public Node {
   MetadataNeed lens_need_{{"ois_x_readout", "ois_y_readout", "ois_timestamp"},
                           "Its lens samples are not used."};
   OncePerVideo is_holding_;
-  OncePerVideo is_camera_unknown_;  // When samples come.
   std::atomic<int64_t> newest_gyro_ns_{-1};
 
   eis::TripodDetector tripod_detector_{eis::TripodDetectorParams()};
