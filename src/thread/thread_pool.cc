@@ -113,7 +113,9 @@ void ThreadPool::SetNicePriority(int nice_delta) {
 
 void ThreadPool::SetNamePrefix(const std::string& name_prefix) {
   CHECK(!started_);
-  CHECK(Thread::IsValidThreadNamePrefix(name_prefix));
+  CHECK(Thread::IsValidThreadNamePrefix(name_prefix))
+      << "Thread name prefix \"" << name_prefix
+      << "\" contains a disallowed character.";
   name_prefix_ = name_prefix;
 }
 

@@ -156,6 +156,8 @@ TEST(ThreadPoolDeathTest, SettingsAreFixedOnceWorkersRun) {
                message);
   EXPECT_DEATH(set_after_start([](auto* p) { p->SetStackSize(1); }), message);
   EXPECT_DEATH(ThreadPool(-1), "Check failed: num_threads");
+  EXPECT_DEATH(ThreadPool(1).SetNamePrefix("9"),
+               "Thread name prefix \"9\" contains a disallowed character.");
 }
 
 }  // namespace
