@@ -18,7 +18,7 @@ util::Status CheckExtendedIsa(const Program& program,
                               const TranslatorOptions& options);
 
 // Processors compute in whole numbers of 16 bits. An author may turn off what
-// replaces others.
+// replaces others, or write what nothing replaces.
 util::Status CheckEmulation(const Program& program,
                             const TranslatorOptions& options);
 // They must be replaced by now.

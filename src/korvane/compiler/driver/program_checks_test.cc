@@ -10,9 +10,26 @@ TEST(ProgramChecksTest, ExtendedInstructionsNeedTheirProcessor) {
   TranslatorOptions options;
   const auto extended = ReadCode("avg.s t0 <- t1, t2;");
   EXPECT_FALSE(CheckExtendedIsa(*extended, options).ok());
+  EXPECT_FALSE(
+      CheckExtendedIsa(*ReadCode("add.co t0, p0 <- t1, t2;"), options).ok());
   EXPECT_TRUE(CheckExtendedIsa(*ReadCode("avg t0 <- t1, t2;"), options).ok());
   options.pelmar_extended_isa = true;
   EXPECT_TRUE(CheckExtendedIsa(*extended, options).ok());
+}
+
+TEST(ProgramChecksTest, AuthorsHearOfSuffixesThatWordsCannotHave) {
+  for (const char* const code :
+       {"add.co t0, p0 <- t1, t2;", "sub.s.ov t0, p0 <- t1, t2;",
+        "mul.f8 t0 <- t1, t2;", "mad.f12.rtn t0 <- t1, t2, t3;"}) {
+    EXPECT_TRUE(CheckEmulation(*ReadCode(code), {}).ok()) << code;
+  }
+  for (const char* const code :
+       {"add.s.co t0, p0 <- t1, t2;", "sub.ov t0, p0 <- t1, t2;",
+        "add.ci t0 <- t1, t2, p0;", "mul.f4 t0 <- t1, t2;"}) {
+    EXPECT_EQ(CheckEmulation(*ReadCode(code), {}).CanonicalCode(),
+              util::error::INVALID_ARGUMENT)
+        << code;
+  }
 }
 
 TEST(ProgramChecksTest, FloatsOfThirtyTwoBitsNeedNoWideNumbers) {
