@@ -34,8 +34,18 @@ auto Order(const SheetKey& key) {
                          key.index.scale, key.index.offset, IdOf(key.block));
 }
 
-void PrintBase(const Operand* base, std::ostream& stream) {
-  if (base != nullptr) stream << *base << "+";
+std::string TextOf(const OffsetOperand& place) {
+  return place.base == nullptr
+             ? absl::StrCat(place.offset)
+             : absl::StrCat(place.base->ToString(), "+", place.offset);
+}
+
+std::string TextOf(const ScaledOffsetOperand& index) {
+  if (index.base == nullptr || index.scale == 1) {
+    return TextOf(OffsetOperand{index.base, index.offset});
+  }
+  return absl::StrCat(index.base->ToString(), "*", index.scale, "+",
+                      index.offset);
 }
 
 // --- Geometry
@@ -136,17 +146,8 @@ bool operator<(const SheetKey& a, const SheetKey& b) {
 }
 
 std::ostream& operator<<(std::ostream& stream, const SheetKey& key) {
-  stream << "[" << key.buffer << ":x ";
-  PrintBase(key.x.base, stream);
-  stream << key.x.offset << ",y ";
-  PrintBase(key.y.base, stream);
-  stream << key.y.offset << ",idx ";
-  if (key.index.base != nullptr && key.index.scale != 1) {
-    stream << *key.index.base << "*" << key.index.scale << "+";
-  } else {
-    PrintBase(key.index.base, stream);
-  }
-  return stream << key.index.offset << "]";
+  return stream << "[" << key.buffer << ":x " << TextOf(key.x) << ",y "
+                << TextOf(key.y) << ",idx " << TextOf(key.index) << "]";
 }
 
 SheetKey SheetKeyOfInput(const Instruction* input) {
@@ -275,7 +276,9 @@ Sheet SheetRepository::AssembleSheet(Instruction* before, const SheetKey& key) {
   VLOG(3) << "Assembled key " << key;
   for (Part& part : parts) {
     part.sheet = LoadSheet(before, part.key, part.rectangle);
-    VLOG(3) << "  " << part.name << part.key << " " << TextOf(part.rectangle);
+    VLOG(3) << "  " << part.name << part.key.buffer << "[" << TextOf(part.key.x)
+            << "][" << TextOf(part.key.y) << "][" << TextOf(part.key.index)
+            << "] " << TextOf(part.rectangle);
   }
   const Sheet* const first = parts[0].sheet;
   CHECK(first != nullptr) << "Sheet key " << key;
