@@ -56,13 +56,13 @@ Operand* SaturateByFlag(Instruction* instruction,
   const Emitter emit(instruction, modifiers);
   modifiers.Add(modifiers.is_signed() ? INSTRUCTION_MODIFIER_ov
                                       : INSTRUCTION_MODIFIER_co);
-  Instruction* const raw =
-      Emitter(instruction, modifiers)
-          .Emit(instruction->Opcode(),
-                {instruction->Input(0), instruction->Input(1)});
-  Operand* const result = raw->Output(0);
-  Operand* const flag = CreatePredicate(result->IsScalar());
-  raw->AddOutput(flag);
+  // Of one kind, also where lanes get a sum of scalars.
+  Operand* const result = CreateTemp(instruction->IsScalar());
+  Operand* const flag = CreatePredicate(instruction->IsScalar());
+  Emitter(instruction, modifiers)
+      .EmitInto(result, instruction->Opcode(),
+                {instruction->Input(0), instruction->Input(1)})
+      ->AddOutput(flag);
   // Differences set the flag unless they borrow.
   return instruction->Opcode() == OPCODE_sub && !modifiers.is_signed()
              ? emit(OPCODE_sel, {flag, result, 0})

@@ -72,6 +72,9 @@ TEST(LowerMathMacrosTest, SaturatesByAFlagWhereThereIsOne) {
               AllOf(HasSubstr("sub.co"), HasSubstr("sel t0 <- ")));
   EXPECT_THAT(Lower("add.sat st0 <- sx, 1;", {false, true}),
               AllOf(HasSubstr("add.co"), HasSubstr("satu st0 <- ")));
+  // Lanes can't read a scalar's flag.
+  EXPECT_THAT(Lower("add.sat t0 <- sx, 1;", {false, true}),
+              AllOf(HasSubstr("satu t0 <- p"), Not(HasSubstr("sp"))));
   EXPECT_DEATH(Lower("mul.sat t0 <- x, 1;", {}),
                "Saturation is not supported for mul.sat");
 }
