@@ -11,6 +11,7 @@
 #include "korvane/compiler/representation/creation.h"
 #include "korvane/compiler/representation/io_instruction.h"
 #include "korvane/compiler/representation/program_editing.h"
+#include "korvane/compiler/translation/instruction_scheduler.h"
 #include "korvane/compiler/translation/sheet_repository.h"
 #include "korvane/compiler/translation/util/address_forms.h"
 #include "korvane/compiler/translation/util/emitter.h"
@@ -146,6 +147,7 @@ void ShiftInsertion::Translate() {
       ReplaceInput(neighbour, value);
     }
   }
+  if (!groups.empty()) ScheduleInstructions(processor_, {}, program_);
 }
 
 }  // namespace korvane::translation
