@@ -69,14 +69,6 @@ Operand* SaturateByFlag(Instruction* instruction,
              : emit(OPCODE_satu, {flag, result});
 }
 
-// Below 0 if a sum or difference with a sign overflows: then a sum has a sign
-// that neither a nor b has; a difference one that a hasn't, but b has.
-Operand* OtherSign(const Emitter& emit, bool subtracts, Operand* a, Operand* b,
-                   Operand* result) {
-  return emit(OPCODE_and, {emit(OPCODE_xor, {a, result}),
-                           emit(OPCODE_xor, {subtracts ? a : result, b})});
-}
-
 Operand* SaturateByComparison(Instruction* instruction,
                               const InstructionModifiers& modifiers) {
   const bool subtracts = instruction->Opcode() == OPCODE_sub;
@@ -90,7 +82,11 @@ Operand* SaturateByComparison(Instruction* instruction,
                                          emit(OPCODE_not, {0}), result});
   }
   const int last_bit = instruction->width() - 1;
-  Operand* const other_sign = OtherSign(emit, subtracts, a, b, result);
+  // Below 0 if it overflows: then a sum has a sign that neither a nor b has; a
+  // difference one that a hasn't, but b has.
+  Operand* const other_sign =
+      emit(OPCODE_and, {emit(OPCODE_xor, {a, result}),
+                        emit(OPCODE_xor, {subtracts ? a : result, b})});
   // The largest number, or for a negative a its complement.
   Operand* const limit = emit(OPCODE_xor, {emit(OPCODE_shr, {a, last_bit}),
                                            (int64_t{1} << last_bit) - 1});
@@ -158,10 +154,9 @@ void LowerConditions(Instruction* instruction, int conditions) {
 }
 
 bool HasFlag(const Instruction& i) {
-  return (i.Opcode() == OPCODE_add || i.Opcode() == OPCODE_sub) &&
-         (i.HasModifier(INSTRUCTION_MODIFIER_ci) ||
-          i.HasModifier(INSTRUCTION_MODIFIER_co) ||
-          i.HasModifier(INSTRUCTION_MODIFIER_ov));
+  return i.HasModifier(INSTRUCTION_MODIFIER_ci) ||
+         i.HasModifier(INSTRUCTION_MODIFIER_co) ||
+         i.HasModifier(INSTRUCTION_MODIFIER_ov);
 }
 
 }  // namespace
