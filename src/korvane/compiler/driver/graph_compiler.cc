@@ -102,6 +102,9 @@ class GraphCompiler {
                                       /*sets_pipeline=*/true, &pipeline_));
     DumpPipeline(pipeline_, options, "final");
     VLOG(1) << "------------- Prior to post-processing -------------------\n";
+    VLOG(1) << PipelineToString(pipeline_);
+    VLOG(1) << target_.ToString();
+    VLOG(1) << "---------------------------------------------------\n\n";
     return util::OkStatus();
   }
 
